@@ -1,6 +1,8 @@
 #include "Agent.h"
 
 #include <algorithm>
+#include <chrono>
+#include <initializer_list>
 #include <stdexcept>
 #include <utility>
 #include <vector>
@@ -43,19 +45,25 @@ constexpr auto mainProgram = "VeyradeskUnattended.exe";
 // The same agent, where the customer's own settings have made it.
 constexpr auto customersProgram = "VeyradeskCustomerAttendedApp.exe";
 
-// Gone with everything in it when it has served, and before, if a package was killed here.
+// Gone with everything in it when it has served, and before, if a package was killed here. What was replaced
+// comes back then, unless the update has been settled: the new programs have not proved themselves.
 class Staging {
 public:
     explicit Staging(const fs::path& folder) : path(common::util::updateFolder(folder)), _folder(folder) {
-        common::util::settleUpdate(_folder);
+        clear();
     }
-    ~Staging() { common::util::settleUpdate(_folder); }
+    ~Staging() { clear(); }
     Staging(const Staging&) = delete;
     Staging& operator=(const Staging&) = delete;
 
     const fs::path path;
 
 private:
+    void clear() const {
+        common::util::undoUpdate(_folder);
+        common::util::settleUpdate(_folder);
+    }
+
     const fs::path _folder;
 };
 
@@ -226,6 +234,14 @@ void tryProcessChecker(const fs::path& staging) {
         throw std::runtime_error("This package's programs do not start here, code " + std::to_string(code));
 }
 
+// Of a new agent. Its service may be on its way up, or whoever registers it still at that.
+void takeBack(const fs::path& folder, std::initializer_list<std::wstring> services) {
+    common::wts::KillProcessesInFolder(folder, std::chrono::seconds(5));
+    for (const auto& service : services) common::serviceutils::stopAndDeleteService(service);
+    std::error_code ignored;
+    fs::remove_all(folder, ignored);
+}
+
 void checkVersion(const fs::path& folder) {
     if (const auto version = common::util::agentVersion(folder);
         isOlderVersion(getFileVersion(text::toWide(common::util::getModulePath().string())), version))
@@ -244,20 +260,19 @@ void takeSettings(const fs::path& staging, const fs::path& folder, const std::st
     // As far as they may set them.
     const auto fresh =
         common::openMainFile(staging / common::agentFile, common::IParams::AccessLevel::ReadOnly);
-    auto registry = registryOf(companyIn(settings));
     std::map<std::string, std::string> values;
     // The servers may have removed the agent that is there, which has not heard of it yet. This one is to
     // stay.
     if (fs::exists(folder / common::agentFile)) values[param::InstalledAnew.name] = "1";
     // What they no longer say is over, too.
     for (const auto* const flag : {&param::NoUpdate, &param::Offline}) values[flag->name] = "0";
-    for (const auto& key : fresh->keys()) {
-        values[key] = fresh->getValue(key);
-        registry.removeValue(key);
-    }
+    for (const auto& key : fresh->keys()) values[key] = fresh->getValue(key);
     common::JsonFileParams file(text::toWide((folder / common::agentFile).string()),
                                 common::IParams::AccessLevel::ReadWrite);
     if (!file.setValues(values)) throw std::runtime_error("The settings can't be written");
+    // Not before: a full disk loses nothing.
+    auto registry = registryOf(companyIn(settings));
+    for (const auto& key : fresh->keys()) registry.removeValue(key);
     // The agent's first start writes it, and looks there when its own file is lost.
     if (const auto mandatory = folder / "mandatory.json"; fs::exists(mandatory))
         common::MandatoryParams::write(*fresh, text::toWide(mandatory.string()));
@@ -283,20 +298,17 @@ bool startAgain(const std::wstring& serviceName, const fs::path& folder) {
     return false;
 }
 
-// What is as its signer has made it may end at once on this computer all the same. Its watchdog starts it
-// again and again then.
+// What is as its signer has made it may hang or end on this computer all the same. So its process checker has
+// to have had an answer from it.
 bool comesToWork(const std::wstring& serviceName, const fs::path& folder) {
-    constexpr int polls = 120, enough = 10;
+    constexpr int polls = 180;
+    const auto proof = common::util::proofOfUpdate(folder), replaced = common::util::replacedPrograms(folder);
+    // The agent that was here may have brought one, if it was on trial itself.
+    fs::remove(proof);
     if (!startAgain(serviceName, folder)) return false;
-    std::vector<DWORD> former;
-    int lasting = 0;
-    for (int i = 0; i < polls && lasting < enough; ++i) {
-        Sleep(500);
-        auto agents = agentsIn(folder);
-        lasting = !agents.empty() && agents == former ? lasting + 1 : 0;
-        former = std::move(agents);
-    }
-    return lasting == enough;
+    // A removal takes them all.
+    for (int i = 0; i < polls && !fs::exists(proof) && fs::exists(replaced); ++i) Sleep(500);
+    return fs::exists(proof);
 }
 
 // Those of this package, once they have shown that they start here.
@@ -313,18 +325,18 @@ void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const
     logger.info("Updating %s in %s", name.c_str(), folder.c_str());
     if (!isInstalled(serviceName, folder))
         throw std::runtime_error("No service of this name runs there: " + name);
-    checkVersion(folder);
 
     // Whatever can go wrong on the disk does so while the old agent is at work. It goes on with the old
     // programs, which stay there until the new agent has proved itself.
     const Staging staging(folder);
+    checkVersion(folder);
     bringPrograms(staging.path, folder);
     // If this process ends before it starts the service again, Windows does; and the process checker takes
     // back what has not proved itself.
     stopForRestart(serviceName, folder);
     // Not before: an agent that runs writes down what it knows.
     if (!settings.empty()) takeSettings(staging.path, folder, settings);
-    if (comesToWork(serviceName, folder)) return;
+    if (comesToWork(serviceName, folder)) return common::util::settleUpdate(folder);
     if (!isInstalled(serviceName, folder)) throw std::runtime_error("It was removed meanwhile: " + name);
     logger.error("The new programs do not work here, and the former ones come back");
     common::util::undoUpdate(folder);
@@ -378,18 +390,16 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
         registryOf(company).removeValue(param::DeviceToken);
     }
     logger.info("Installing the agent of company %s in %s", company.c_str(), folder.c_str());
-    checkVersion(folder);
     fs::create_directories(folder);
     try {
-        {
-            const Staging staging(folder);
-            bringPrograms(staging.path, folder);
-            takeSettings(staging.path, folder, settings);
-        }
+        const Staging staging(folder);
+        checkVersion(folder);
+        bringPrograms(staging.path, folder);
+        takeSettings(staging.path, folder, settings);
         registerAgent(folder, starter);
+        common::util::settleUpdate(folder);
     } catch (const std::exception&) {
-        std::error_code ignored;
-        if (isNew) fs::remove_all(folder, ignored);
+        if (isNew) takeBack(folder, {serviceName, customersService});
         throw;
     }
 }

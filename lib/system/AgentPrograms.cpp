@@ -43,6 +43,10 @@ std::filesystem::path replacedPrograms(const std::filesystem::path& folder) {
     return updateFolder(folder) / "old";
 }
 
+std::filesystem::path proofOfUpdate(const std::filesystem::path& folder) {
+    return updateFolder(folder) / "works";
+}
+
 bool undoUpdate(const std::filesystem::path& folder) {
     const auto replaced = replacedPrograms(folder);
     std::error_code error;

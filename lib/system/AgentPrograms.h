@@ -22,6 +22,8 @@ std::string newestAgentVersion();
 std::filesystem::path updateFolder(const std::filesystem::path& folder);
 // Has the programs that an update has replaced, until the new agent has come to work.
 std::filesystem::path replacedPrograms(const std::filesystem::path& folder);
+// A file that tells the package so.
+std::filesystem::path proofOfUpdate(const std::filesystem::path& folder);
 // Puts them back. False when there are none, or they can't be brought back.
 bool undoUpdate(const std::filesystem::path& folder);
 // Removes them, with all else that a package has left.

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "common/Folders.h"
+#include "common/OwnFile.h"
 #include "common/params/MainFile.h"
 #include "common/params/MandatoryParams.h"
 #include "common/params/Parameters.h"
@@ -196,28 +197,29 @@ void ProcessCheckerApplication::startMainApplication() {
     _machine.raiseEvent(Event::MainApplicationStarted);
 }
 
-// As long as it is, it decides what becomes of its update.
-bool ProcessCheckerApplication::isPackageAtWork() const {
-    const auto file = common::util::packageLock(common::util::getModuleDirectory());
-    std::error_code ignored;
-    return std::filesystem::exists(file, ignored) && !common::FileLock(text::toWide(file.string())).lock();
-}
-
-// Windows then starts the former programs.
+// Windows then starts the former programs. As long as a package is at work, it alone touches them.
 bool ProcessCheckerApplication::takeBackUpdate() {
     const auto folder = common::util::getModuleDirectory();
-    const bool isTakenBack = !isPackageAtWork() && common::util::undoUpdate(folder);
-    if (isTakenBack) _logger.warning("An update was cut short, and the former programs come back");
     std::error_code ignored;
     _isUpdateOnTrial = std::filesystem::exists(common::util::replacedPrograms(folder), ignored);
-    return isTakenBack;
+    if (!_isUpdateOnTrial) return false;
+    common::FileLock turn(text::toWide(common::util::packageLock(folder).string()));
+    if (!turn.lock() || !common::util::undoUpdate(folder)) return false;
+    _logger.warning("An update was cut short, and the former programs come back");
+    return true;
 }
 
 void ProcessCheckerApplication::onMainAnswered() {
     _silence = 0;
-    if (!_isUpdateOnTrial || isPackageAtWork()) return;
-    _isUpdateOnTrial = false;
-    common::util::settleUpdate(common::util::getModuleDirectory());
+    if (!_isUpdateOnTrial) return;
+    const auto folder = common::util::getModuleDirectory();
+    common::FileLock turn(text::toWide(common::util::packageLock(folder).string()));
+    _isUpdateOnTrial = !turn.lock();
+    if (_isUpdateOnTrial) {
+        common::appendToOwnFile(common::util::proofOfUpdate(folder), {});
+    } else {
+        common::util::settleUpdate(folder);
+    }
 }
 
 void ProcessCheckerApplication::waitForQuitApplicationWithTimeout(int seconds) {
@@ -304,14 +306,16 @@ void ProcessCheckerApplication::monitorProcesses() {
 // While the computer sleeps, or has no time for this process either, no polls are counted.
 void ProcessCheckerApplication::watchSilence() {
     const auto& main = _bundle.mainComponent();
-    if (_pauseChecking || !_mainEnd.isRunning(main.processId)) return;
+    if (!_mainEnd.isRunning(main.processId)) return;
+    // Also while it begins an update: the one that it has come with may still wait for its answer.
+    if (++_silence % pollsPerQuestion == 0 && main.isConnected)
+        _ipcController->send(main.type, persistence::json_serialize(ProcessVersionRequest{}));
+    if (_pauseChecking) return;
     if (isService() && !_params.hasValue(param::InstallationId) &&
         common::MandatoryParams().hasValue(param::InstallationId)) {
         _logger.warning("The installation had lost its name, by which all are linked, so all start again");
         return stopProcesses(true);
     }
-    if (++_silence % pollsPerQuestion == 0 && main.isConnected)
-        _ipcController->send(main.type, persistence::json_serialize(ProcessVersionRequest{}));
     if (_silence < (main.isConnected ? longestSilence : longestStart)) return;
     _silence = 0;
     if (common::util::isDebugged(main.processId)) return;

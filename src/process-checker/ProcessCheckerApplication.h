@@ -84,7 +84,6 @@ private:
 
     void queueStart(const char* reason);
     void startMainApplication();
-    bool isPackageAtWork() const;
     bool takeBackUpdate();
     // Reports the main process as stopped once it and the user interface have ended. What takes longer is
     // ended by force.

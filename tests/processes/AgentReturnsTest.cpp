@@ -72,6 +72,21 @@ std::filesystem::path packageWith(const std::filesystem::path& folder, const std
     return package;
 }
 
+// It is on its way up for a moment only. False when it does not come.
+bool signalOnWayUp(const std::wstring& service, int signal) {
+    const auto isHit = [&] {
+        const auto found = platform::findService(service);
+        return found && found->process && !found->isConnected &&
+               kill(static_cast<pid_t>(found->process->id), signal) == 0;
+    };
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+    while (!isHit()) {
+        if (std::chrono::steady_clock::now() > end) return false;
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    return true;
+}
+
 void killProgram(const std::filesystem::path& program) {
     for (const auto process : common::wts::FindProcessesByPath(program))
         kill(static_cast<pid_t>(process), SIGKILL);
@@ -105,20 +120,8 @@ TEST_CASE("Who ends the agent without removing it has it back") {
             killProgram(file.path());
     });
     comesBack("its service dies on its way up, for which Windows does not start it again", [&] {
-        auto killer = std::async(std::launch::async, [] {
-            // It is on its way for a moment only.
-            const auto isHit = [] {
-                const auto service = platform::findService(Reach::serviceOf("1001"));
-                return service && service->process && !service->isConnected &&
-                       kill(static_cast<pid_t>(service->process->id), SIGKILL) == 0;
-            };
-            const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
-            while (!isHit()) {
-                if (std::chrono::steady_clock::now() > end) return false;
-                std::this_thread::sleep_for(std::chrono::milliseconds(10));
-            }
-            return true;
-        });
+        auto killer =
+            std::async(std::launch::async, [] { return signalOnWayUp(Reach::serviceOf("1001"), SIGKILL); });
         CHECK(reach.installs("1001", built("tools/next-updater.exe")));
         CHECK(killer.get());
     });
@@ -180,6 +183,36 @@ TEST_CASE("A package whose agent ends at once on this computer leaves the former
     CHECK(reach.isBack());
     CHECK(reach.installs("1001", built("tools/next-updater.exe")));
     CHECK(reach.isBack());
+}
+
+TEST_CASE(
+    "An agent that hangs makes way for the last one that worked, also after a package that was killed") {
+    const InstalledReach reach;
+    const auto program = reach.folder() / agent, replaced = reach.folder() / "update" / "old" / agent;
+    const auto former = reach.machine.waitForProcess(agent);
+    // It had just replaced the programs.
+    std::filesystem::create_directories(replaced.parent_path());
+    std::filesystem::create_hard_link(program, replaced);
+    std::filesystem::copy_file("/bin/false", reach.folder() / "new");
+    std::filesystem::rename(reach.folder() / "new", program);
+
+    auto installation = std::async(std::launch::async,
+                                   [&] { return reach.installs("1001", built("tools/next-updater.exe")); });
+    kill(static_cast<pid_t>(reach.machine.waitForProcess(agent, former)), SIGSTOP);
+    CHECK_FALSE(installation.get());
+    CHECK(reach.isBack());
+    CHECK(common::util::agentVersion(reach.folder()) == common::clientVersion);
+}
+
+TEST_CASE("An installation that fails because its service takes too long to start leaves nothing") {
+    const Reach reach;
+    auto installation = std::async(std::launch::async, [&] { return reach.installs("1001"); });
+    CHECK(signalOnWayUp(Reach::serviceOf("1001"), SIGSTOP));
+    CHECK_FALSE(installation.get());
+    CHECK_FALSE(std::filesystem::exists(reach.folder("1001")));
+    CHECK_FALSE(platform::findService(Reach::serviceOf("1001")));
+    CHECK(reach.installs("1001"));
+    CHECK(reach.lists({"1 ", "Windows 10"}));
 }
 
 TEST_CASE("A package whose library can't be loaded on this computer does not disturb the agent") {
