@@ -8,7 +8,7 @@
 
 namespace consent {
 
-JSON_RECORD(Answers::Said, user, technician, question, answer, isRefused)
+JSON_RECORD(Answers::Said, user, technician, question, answer, word)
 JSON_RECORD(Answers::Record, technician, helper, firstCustomer, lastCustomer, isOnlyCustomer,
             isAnybodyWelcome, isAnybodyAsked, hasRefused, paused, unanswered, said)
 
@@ -98,10 +98,10 @@ void Answers::welcomeNobody() {
 }
 
 void Answers::refuse() {
-    const auto answer = find(lastCustomer(), technician(), Question::Control);
-    if (isRefused() || answer == Answer::Yes || answer == Answer::Silence) return;
-    set(lastCustomer(), technician(), Question::Control, Answer::No);
-    set(lastCustomer(), technician(), Question::Control, answer);
+    auto& said = at(lastCustomer(), technician(), Question::Control);
+    // Then it is for somebody else, or known.
+    if (said.word != Answer::None) return;
+    said.word = Answer::No;
     endWelcome(lastCustomer());
     _record.isAnybodyAsked = _record.hasRefused = true;
     save();
@@ -162,11 +162,14 @@ Answer Answers::latest(Question question) const {
 }
 
 bool Answers::isRefused() const {
-    const auto answer = find(lastCustomer(), technician(), Question::Control);
     const auto& all = _record.said;
-    return answer != Answer::Yes && answer != Answer::Silence &&
-           std::any_of(all.begin(), all.end(),
-                       [this](const Said& said) { return said.isRefused && said.user == lastCustomer(); });
+    const auto said =
+        std::find_if(all.begin(), all.end(), isAbout(lastCustomer(), technician(), Question::Control));
+    if (said != all.end() && said->word != Answer::None) return said->word == Answer::No;
+    return std::any_of(all.begin(), all.end(), [this](const Said& other) {
+        return other.user == lastCustomer() && other.question == Question::Control &&
+               other.word == Answer::No;
+    });
 }
 
 bool Answers::isUnanswered() const {
@@ -179,14 +182,18 @@ Answer Answers::find(const std::string& user, const std::string& technician, Que
     return said == all.end() ? Answer::None : said->answer;
 }
 
-void Answers::set(const std::string& user, const std::string& technician, Question question, Answer answer) {
+Answers::Said& Answers::at(const std::string& user, const std::string& technician, Question question) {
     auto& all = _record.said;
-    const auto former = std::find_if(all.begin(), all.end(), isAbout(user, technician, question));
-    const bool wasRefused = former != all.end() && former->isRefused;
-    if (former != all.end()) all.erase(former);
-    const bool isRefused =
-        question == Question::Control && (answer == Answer::No || (wasRefused && answer != Answer::Yes));
-    if (answer != Answer::None || isRefused) all.push_back({user, technician, question, answer, isRefused});
+    const auto said = std::find_if(all.begin(), all.end(), isAbout(user, technician, question));
+    return said == all.end() ? all.emplace_back(Said{user, technician, question}) : *said;
+}
+
+void Answers::set(const std::string& user, const std::string& technician, Question question, Answer answer) {
+    auto& said = at(user, technician, question);
+    said.answer = answer;
+    if (answer == Answer::Yes || answer == Answer::No) said.word = answer;
+    if (answer == Answer::Silence && said.word != Answer::No) said.word = Answer::Yes;
+    if (answer == Answer::Open && said.word == Answer::Yes) said.word = Answer::None;
 }
 
 void Answers::endWelcome(const std::string& user) {

@@ -70,8 +70,8 @@ public:
     Answer latest(Question question) const;
     // Whether the customer has been asked for the control, in whoever's name, and has not answered that yet.
     bool isUnanswered() const;
-    // Whether who sits there, or did last, has said no to the technician, or to another one and not yes to
-    // this one. A new question takes nothing of it back.
+    // Whether who sits there, or did last, has said no to the technician; or to another one, and nothing to
+    // this one.
     bool isRefused() const;
     // Whether anybody has ever been kept out, also if they were allowed later.
     bool hasRefused() const { return _record.hasRefused; }
@@ -85,8 +85,8 @@ public:
         std::string technician;
         Question question = {};
         Answer answer = {};
-        // Since they last said yes.
-        bool isRefused = false;
+        // The last yes or no. Another question takes back a yes, and never a no.
+        Answer word = {};
     };
     struct Record {
         std::string technician;
@@ -105,6 +105,7 @@ public:
 
 private:
     Answer find(const std::string& user, const std::string& technician, Question question) const;
+    Said& at(const std::string& user, const std::string& technician, Question question);
     void set(const std::string& user, const std::string& technician, Question question, Answer answer);
     void endWelcome(const std::string& user);
     void save();

@@ -136,8 +136,8 @@ void CustomersWord::keepForNext() const {
         takeBack(no);
     }
     for (const auto no : {No::Paused, No::ToSomebody}) {
-        if (!last || stands(no)) continue;
-        add(no);
+        if (!last) continue;
+        if (!stands(no)) add(no);
         last_write_time(fileOf(no), *last, ignored);
     }
 }

@@ -53,9 +53,11 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
     });
 }
 
-CustomersWindows::~CustomersWindows() {
-    _sessionChanges.disconnect();
-    if (_silence >= longestSilence && !_logonScreen.isUserAway()) _rights.doubt();
+void CustomersWindows::heedLostClicks() {
+    if (_silence < longestSilence || _logonScreen.isUserAway()) return;
+    _rights.doubt();
+    if (!_rights.technician().empty() && _rights.mayWithout(Obstacle::NobodyHelps, Right::AskCustomer))
+        _rights.require(Question::Control);
 }
 
 void CustomersWindows::setLinked(bool areLinked) {
@@ -64,17 +66,13 @@ void CustomersWindows::setLinked(bool areLinked) {
     ++_link;
     _areLinked = areLinked;
     _areNeeded |= areLinked;
-    const bool haveHung = std::exchange(_silence, 0) >= longestSilence;
-    if (areLinked) {
-        watch();
-    } else {
+    if (!areLinked) {
         _signs = 0;
         _rights.set(Obstacle::QuestionOpen, true);
-        if (haveHung && !_logonScreen.isUserAway() && _rights.may(Right::AskCustomer)) {
-            _rights.doubt();
-            _rights.require(Question::Control);
-        }
+        heedLostClicks();
     }
+    _silence = 0;
+    if (areLinked) watch();
     look();
 }
 

@@ -25,7 +25,7 @@ public:
     // Rights and queue must outlive the object.
     CustomersWindows(consent::TechnicianRights& rights, bool hasCustomer, common::ITaskQueue& queue,
                      std::function<void()> onGone, std::function<void()> onHanging);
-    ~CustomersWindows();
+    ~CustomersWindows() { _sessionChanges.disconnect(); }
     CustomersWindows(const CustomersWindows&) = delete;
     CustomersWindows& operator=(const CustomersWindows&) = delete;
 
@@ -35,6 +35,8 @@ public:
     void hear();
     // As they say.
     void setQuestions(bool areOpen) { _rights.set(consent::Obstacle::QuestionOpen, areOpen); }
+    // In windows that hang, and are about to go. One of them may have been on "Pause".
+    void heedLostClicks();
     // So that nobody is there to see them.
     bool isUserAway() { return _logonScreen.isUserAway(); }
 

@@ -123,7 +123,18 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
 
     // Those before the last one have not come back. Who has it as before may have a colleague who has asked
     // since.
-    if (!helper.empty() && helper != _rights.helper()) help(helper);
+    const auto known = std::find_if(missed.begin(), missed.end(), [&](const auto* event) {
+        return beginningOf(event->id()) == _params.getLastEventId();
+    });
+    const bool hasReturned = std::any_of(
+        known == missed.end() ? missed.begin() : known + 1, missed.end(),
+        [](const auto* event) { return event->event_type() == SessionEvent::ReturnedFromTechnicalHold; });
+    if (!helper.empty() && (hasReturned || helper != _rights.helper())) {
+        help(helper);
+    } else if (_rights.latest(consent::Question::Control) == consent::Answer::No) {
+        // The process before this one may not have come to it.
+        _session.remoteControlAnswered();
+    }
     for (const auto* event : eventsToReplay(missed, _params.getLastEventId())) onSessionEvent(*event, true);
     _params.setLastEventId(missed.empty() ? std::string() : beginningOf(missed.back()->id()));
     _session.startRemoteControl();

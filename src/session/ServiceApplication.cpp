@@ -385,6 +385,7 @@ void ServiceApplication::onSessionControllerDone(const StopReason& reason) {
 }
 
 void ServiceApplication::quit(StopReason reason) {
+    _customersWindows.heedLostClicks();
     // The goodbye has taken seconds, in which the customer could still say no to a restart. The next process
     // goes on, or takes its leave.
     _rights.heed();

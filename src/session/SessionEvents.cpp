@@ -24,10 +24,11 @@ const char* origin(bool isHistory) {
 void IncomingMessages::onSessionEvent(const SessionEventPayload& event, bool isHistory) {
     const auto id = beginningOf(event.id());
     const auto* const name = sessionevents::EnumNameSessionEvent(event.event_type());
-    if (!isHistory) _params.setLastEventId(id);
     if (!isHistory) _session.chat().setClock(toMilliseconds(event.time()));
     _logger.debug("session event received: '%s', id: '%s'", name, id.c_str());
     handle(_sessionEvents, event.event_type(), name, event.event(), event, isHistory);
+    // Not before: a process that ends meanwhile would take it for done.
+    if (!isHistory) _params.setLastEventId(id);
     if (!isHistory) showInChat(event, _rights.technician(), false);
 }
 
@@ -46,7 +47,7 @@ void IncomingMessages::addSessionEvents() {
         [this](const auto&, const auto&, bool isHistory) { setHelping(false, isHistory); });
     events.on<ReturnedFromTechnicalHold>([this](const auto&, const auto&, bool isHistory) {
         // A yes to a colleague who has asked meanwhile is none to them.
-        if (!_rights.helper().empty()) help(_rights.helper());
+        if (!isHistory && !_rights.helper().empty()) help(_rights.helper());
         setHelping(true, isHistory);
     });
     events.on<Transferred>([this](const Transferred& event, const auto&, bool isHistory) {

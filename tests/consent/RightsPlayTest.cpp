@@ -80,6 +80,8 @@ struct User {
     std::optional<std::string> paused;
     // Somebody, and has neither resumed nor gone since.
     bool hasRefused = false;
+    // Also where the client has paused by itself.
+    bool isHeld = false;
 };
 
 struct MemoryStore : common::SafeStore {
@@ -129,7 +131,8 @@ private:
     bool hasFault() {
         const bool isAllowed =
             _isAway ? !_users[_last].hasRefusedLast(_technician) : user().showsScreen(_technician);
-        const bool isLockedOut = !_isAway && !_question && user().welcome.count(_technician) &&
+        const auto& last = _isAway ? _users[_last] : user();
+        const bool isLockedOut = (_isAway || !_question) && last.welcome.count(_technician) &&
                                  !_rights->stands(Obstacle::Paused) && !_rights->may(Right::SeeScreen);
         const bool areFilesAllowed = _isAway || !_hasCustomer || user().files.count(_technician) > 0;
         const bool isSeen = !isAllowed && _rights->may(Right::SeeScreen);
@@ -146,7 +149,7 @@ private:
         const auto technician = pick({"Anna", "Ben", "Carl"});
         if (technician == _technician) return;
         for (auto& [name, other] : _users) {
-            if (other.paused) other.welcome.erase(_technician);
+            if (other.isHeld) other.welcome.erase(_technician);
         }
         _technician = technician;
         tell(technician + " helps");
@@ -155,8 +158,13 @@ private:
     void askForControl() {
         handOver();
         tell(_technician + " asks for control");
+        const bool wasWelcome = _users[_last].welcome.count(_technician) > 0;
         user().beAskedFor(_technician);
-        if (_isAway && _rights->passUnasked()) return;
+        if (_isAway && _rights->passUnasked()) {
+            if (wasWelcome) _users[_last].welcome.insert(_technician);
+            _passed.insert(_technician);
+            return;
+        }
         _rights->require(Question::Control);
         for (auto& [name, other] : _users) {
             if (!_hasCustomer || name == _name) other.trustNobody();
@@ -214,6 +222,8 @@ private:
         if (!_isAway && name == _name) return;
         tell(name + " comes");
         _isAway = false;
+        for (const auto& technician : _passed) _users[_last].welcome.erase(technician);
+        _passed.clear();
         sit(name);
         if (choose(2)) crash();
     }
@@ -264,6 +274,7 @@ private:
     void look() {
         _rights->setCustomer(_name, _isAway);
         if (!_name.empty()) _last = _name;
+        _users[_last].isHeld = _rights->stands(Obstacle::Paused);
         for (const auto question : {Question::Control, Question::Files}) {
             if (_question || _isAway || !_rights->isAsked(question)) continue;
             _question = {question, _technician, _rights->show(question)};
@@ -293,6 +304,8 @@ private:
     std::string _name = "Paula";
     bool _isAway = false;
     std::string _last;
+    // Who has asked while nobody was there, and has to ask whoever comes.
+    std::set<std::string> _passed;
     std::string _technician;
     std::optional<Shown> _question;
     unsigned _number = 0;

@@ -522,7 +522,7 @@ TEST_CASE(
     test.connect();
     test.receive(accepted({}));
     test.receive(pickedUp("1", 1, "Anna").live());
-    test.receive(hold("2", 2).live());
+    for (const auto& event : {hold("2", 2), back("2b", 2), hold("2c", 2)}) test.receive(event.live());
     Builder question;
     test.receive(command(
         question, commands::CreateRemoteControlPermissionRequest(question, question.CreateString("Ben"))));
@@ -531,11 +531,12 @@ TEST_CASE(
     test.disconnect();
     if (isProcessNew) test.startProcess();
     test.connect();
-    test.receive(accepted({pickedUp("1", 1, "Anna"), hold("2", 2)}));
+    test.receive(accepted({pickedUp("1", 1, "Anna"), hold("2", 2), back("2b", 2), hold("2c", 2)}));
     CHECK(test.rights->technician() == "Ben");
     test.disconnect();
     test.connect();
-    test.receive(accepted({pickedUp("1", 1, "Anna"), hold("2", 2), pickedUp("3", 3, "Carl")}));
+    test.receive(accepted(
+        {pickedUp("1", 1, "Anna"), hold("2", 2), back("2b", 2), hold("2c", 2), pickedUp("3", 3, "Carl")}));
     CHECK(test.rights->technician() == "Carl");
     // A process that has ended before it could note who has taken over.
     test.params.setLastEventId("4");
