@@ -135,7 +135,11 @@ QString fileNameOf(const QString& path) {
         if (category == QChar::Other_Control || category == QChar::Other_Format) continue;
         name += forbidden.contains(character) ? QChar('_') : toBlank(character);
     }
-    return name.simplified().right(longest);
+    name = name.simplified().right(longest);
+    // The system takes these for devices, whatever their ending.
+    static const QRegularExpression device("^(con|prn|aux|nul|com\\d|lpt\\d)(\\.|$)",
+                                           QRegularExpression::CaseInsensitiveOption);
+    return device.match(name).hasMatch() ? '_' + name : name;
 }
 
 QString describeFile(const QString& name, qint64 size) {

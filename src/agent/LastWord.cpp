@@ -16,6 +16,7 @@ constexpr std::chrono::milliseconds longestReturn = std::chrono::minutes(1);
 
 LastWord::LastWord(common::ITaskQueue& queue, const std::uint64_t& lastClosed) : _lastClosed(lastClosed) {
     consent::CustomersWord().keepForNext();
+    keep();
     queue.push(
         [this, life = std::weak_ptr(_life)](bool& runAgain, std::uint32_t) {
             runAgain = !life.expired();
@@ -33,13 +34,21 @@ void LastWord::heedOthers() {
         return !consent::CustomersWord::in(folder).hasRefusedAnybody();
     };
     // Silence is no yes.
-    if (helper::findAnswering(others, hasRefusedNobody) != others)
+    if (_kept.hasRefusedAnybody() || helper::findAnswering(others, hasRefusedNobody) != others)
         consent::CustomersWord().add(consent::No::Paused);
+    // The session has it now.
+    _kept.forget();
+}
+
+void LastWord::keep() const {
+    if (const auto last = consent::CustomersWord().lastNo())
+        _kept.hear(common::util::getAppDataFolder(), last);
 }
 
 void LastWord::look() {
     const auto others = helper::findNeighbours();
     _others.insert(others.begin(), others.end());
+    keep();
     if (hasGone()) forget();
 }
 
@@ -49,7 +58,7 @@ bool LastWord::hasGone() const {
     const std::chrono::milliseconds untouched(GetTickCount64() -
                                               std::max(_lastClosed, _hand.GetLastLocalTick()));
     // Not everybody says it by mouse or keys.
-    const auto lastNo = consent::CustomersWord().lastNo();
+    const auto lastNo = std::max(consent::CustomersWord().lastNo(), _kept.lastNo());
     const auto now = consent::CustomersWord::Time::clock::now();
     const bool hasJustSaidNo = lastNo && now - patience < *lastNo && *lastNo <= now;
     return untouched >= patience && !hasJustSaidNo;
@@ -57,6 +66,7 @@ bool LastWord::hasGone() const {
 
 void LastWord::forget() {
     consent::CustomersWord().forget();
+    _kept.forget();
     _others.clear();
 }
 

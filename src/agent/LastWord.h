@@ -27,6 +27,7 @@ public:
     LastWord& operator=(const LastWord&) = delete;
 
 private:
+    void keep() const;
     void look();
     bool hasGone() const;
     void forget();
@@ -34,6 +35,8 @@ private:
     // What a technician has done does not count there.
     const CQDMTerminalInputHookHelper _hand{this};
     const std::uint64_t& _lastClosed;
+    // Whoever sits there can remove what the windows have written, also of the one before.
+    const consent::CustomersWord _kept{common::util::getModuleDirectory()};
     // The folders of all that have been there. What the customer says to windows whose other processes have
     // been ended, nobody tells, and these windows soon end, too.
     std::set<std::filesystem::path> _others = helper::findNeighbours();

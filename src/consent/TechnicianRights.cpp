@@ -102,13 +102,15 @@ void TechnicianRights::setCustomer(const std::string& user, bool isAway) {
     // What has been said so far, the former one has.
     heed();
     const auto former = _answers.lastCustomer();
+    // With an agent, whoever sits there may only have changed to their own account.
+    const bool isHeld = !_hasCustomer && hasRefusedAnybody();
     _answers.setCustomer(user);
     // What one has answered keeps nobody out for the next. Each has a pause of their own.
     if (!user.empty() && !former.empty() && user != former) {
         for (const auto no :
              {No::Declined, No::Leaving, No::ToControl, No::ToFiles, No::ToUnattendedAccess, No::ToElevation})
             _word.takeBack(no);
-        _answers.isPaused() ? say(No::Paused) : (void)_word.takeBack(No::Paused);
+        isHeld || _answers.isPaused() ? say(No::Paused) : (void)_word.takeBack(No::Paused);
     }
     applyAnswers();
     _changed();

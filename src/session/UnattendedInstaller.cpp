@@ -17,7 +17,6 @@
 #include "system/SignedProgram.h"
 #include "system/Users.h"
 #include "text/Quoting.h"
-#include "text/Random.h"
 #include "text/Text.h"
 #include "wtsapi32.h"
 
@@ -29,10 +28,15 @@ using SolvaneProtocol::UnattendedInstallState;
 
 namespace {
 
-// Other users of the computer can't put anything into it. It goes with the client.
+// Other users of the computer can't put anything into it. What was fetched before has served.
+void removeInstaller() {
+    std::error_code ignored;
+    std::filesystem::remove_all(common::util::getModuleDirectory() / "agent", ignored);
+}
+
 std::filesystem::path makeFolder() {
-    const auto folder =
-        common::util::getModuleDirectory() / ("agent-" + common::util::generateRandomString(8));
+    removeInstaller();
+    const auto folder = common::util::getModuleDirectory() / "agent";
     return common::util::createPrivateDirectory(folder) ? std::filesystem::path() : folder;
 }
 
@@ -189,6 +193,7 @@ void UnattendedInstaller::onInstallerEnded() {
 
 void UnattendedInstaller::onEnd(const std::string& failure) {
     _isUnderWay = false;
+    removeInstaller();
     if (failure.empty()) {
         _logger.info("Unattended access is installed");
     } else {

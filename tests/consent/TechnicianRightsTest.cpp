@@ -470,12 +470,15 @@ TEST_CASE("Silence lets nobody in where somebody has been refused, whatever was 
     CHECK_FALSE(gate.rights->isSilenceYes());
 }
 
-TEST_CASE("Each user of an agent's computer has a pause of their own") {
+TEST_CASE("A pause goes on with whoever comes next to an agent's computer, and each ends their own") {
     Gate gate(false);
     gate.meet("Paula", "Anna");
     gate.rights->say(No::Paused);
     for (int i = 0; i < 2; ++i) {
+        // They may be the same one, with an account of their own.
         gate.rights->setCustomer("Quinn", false);
+        CHECK(gate.allowed().empty());
+        gate.rights->resume({});
         CHECK(gate.allowed() == "control files");
         gate.restart();
         gate.meet("Paula", "Anna");

@@ -391,6 +391,8 @@ TEST_CASE("An offer that no browser makes is refused, and the next one answered"
         customer.hear(std::regex_replace(usual, std::regex(line), other));
         CHECK(customer.lines.waitFor(++refused).back() == "An offer was refused: no browser makes such ones");
     }
+    // What it says of bitrates counts for nothing, and ends nothing.
+    customer.hear(std::regex_replace(usual, std::regex("a=fmtp:\\d+ "), "$&x-google-min-bitrate=2147484;"));
     technician.connect(customer);
     CHECK(customer.lines.values().size() == std::size(changes));
 }

@@ -25,6 +25,8 @@ TEST_CASE("a file is called by what can be trusted of its name") {
     CHECK(fileNameOf("C:\\Users\\ann\\report.pdf") == "report.pdf");
     CHECK(fileNameOf("../../etc/passwd") == "passwd");
     CHECK(fileNameOf("a/b\\c") == "c");
+    CHECK(fileNameOf("Con.txt") == "_Con.txt");
+    CHECK(fileNameOf("contract.txt") == "contract.txt");
     // Shown as "invoice_exe.pdf".
     CHECK(fileNameOf(QString("invoice_\u202Efdp.exe")) == "invoice_fdp.exe");
     CHECK(fileNameOf("line\nbreak.txt") == "linebreak.txt");

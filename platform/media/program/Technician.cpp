@@ -66,6 +66,21 @@ bool isUsual(const webrtc::SessionDescriptionInterface& offer) {
            });
 }
 
+// How much is sent, the line says. At some numbers the library ends this program.
+void forgetBitrates(webrtc::SessionDescriptionInterface& offer) {
+    for (auto& content : offer.description()->contents()) {
+        auto* const video = content.media_description()->as_video();
+        if (!video) continue;
+        auto codecs = video->codecs();
+        for (auto& codec : codecs) {
+            for (const auto* const name :
+                 {"x-google-min-bitrate", "x-google-start-bitrate", "x-google-max-bitrate"})
+                codec.RemoveParam(name);
+        }
+        video->set_codecs(codecs);
+    }
+}
+
 } // namespace
 
 Technician::Technician(webrtc::PeerConnectionFactoryInterface& factory,
@@ -114,6 +129,7 @@ void Technician::answer(const std::string& offer) {
         _tell({Kind::Log, warning, 0, "An offer was refused: no browser makes such ones"});
         return;
     }
+    forgetBitrates(*description);
     const auto isAlive = _safety.flag();
     _connection->SetRemoteDescription(std::move(description),
                                       rtc::make_ref_counted<Applied>([this, isAlive](webrtc::RTCError error) {
