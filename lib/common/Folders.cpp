@@ -11,6 +11,17 @@ namespace common::util {
 
 namespace fs = std::filesystem;
 
+namespace {
+
+fs::path makeOwn(const char* name) {
+    const auto folder = getModuleDirectory() / name;
+    if (const auto error = createPrivateDirectory(folder))
+        Logger("Folders").error("cannot make %s: %s", folder.c_str(), error.message().c_str());
+    return folder;
+}
+
+} // namespace
+
 fs::path getModulePath() {
     std::array<wchar_t, 4096> path{};
     GetModuleFileNameW(nullptr, path.data(), static_cast<DWORD>(path.size()));
@@ -27,10 +38,11 @@ std::string getCompanyOfFolder() {
 }
 
 fs::path getAppDataFolder() {
-    const auto folder = getModuleDirectory() / "appdata";
-    if (const auto error = createPrivateDirectory(folder))
-        Logger("getAppDataFolder").error("cannot make %s: %s", folder.c_str(), error.message().c_str());
-    return folder;
+    return makeOwn("appdata");
+}
+
+fs::path getServiceFolder() {
+    return makeOwn("service");
 }
 
 fs::path getCurrentDirectory() {

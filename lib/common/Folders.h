@@ -14,10 +14,13 @@ std::filesystem::path getModuleDirectory();
 std::string getCompanyOfFolder();
 
 // "appdata" beside the executable, made when missing: log files and what else the processes of one
-// installation write for each other. Only they ever get in, and with the windows whoever sits at the computer:
-// common/OwnFile.h keeps a service from being led elsewhere. A client that can't have one where it lies begins
-// elsewhere, see application/PrivateStart.h.
+// installation write for each other. Only they ever get in, and with the windows whoever sits at the
+// computer: common/OwnFile.h keeps a service from being led elsewhere. A client that can't have one where it
+// lies begins elsewhere, see application/PrivateStart.h.
 std::filesystem::path getAppDataFolder();
+// "service" beside it, for what only those processes keep that run as the service does: crash reports, events
+// that wait for the servers, passwords. No windows write there, so neither does who sits at the computer.
+std::filesystem::path getServiceFolder();
 
 std::filesystem::path getCurrentDirectory();
 std::filesystem::path getSystemDirectory();

@@ -78,6 +78,12 @@ void reportMissingDatabase(const fs::path& folder) {
 
 } // namespace
 
+fs::path crashReportsOf(const std::string& applicationName) {
+    const bool isOfWindows = applicationName == "UiApplication" || applicationName == "UnattendedUi";
+    return (isOfWindows ? common::util::getAppDataFolder() : common::util::getServiceFolder()) /
+           (applicationName + text::toUtf8(common::crashReportDatabaseEnding));
+}
+
 void SetupCrashHandler(const common::IParams& parameters, const std::string& applicationName,
                        const std::map<std::string, std::string>& attachments) {
     const auto url = parameters.getValue(param::MonitoringUrl);
@@ -97,8 +103,7 @@ void SetupCrashHandler(const common::IParams& parameters, const std::string& app
         logger().warning("Crash Handler executable is not on expected path!");
         return;
     }
-    const auto folder = common::util::getAppDataFolder() /
-                        (applicationName + text::toUtf8(common::crashReportDatabaseEnding));
+    const auto folder = crashReportsOf(applicationName);
     const auto database = crashpad::CrashReportDatabase::Initialize(folder);
     if (!database) {
         reportMissingDatabase(folder);

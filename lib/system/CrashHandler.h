@@ -1,5 +1,6 @@
 #pragma once
 
+#include <filesystem>
 #include <map>
 #include <string>
 
@@ -11,7 +12,11 @@ class IParams;
 // process sees to it as long as this one lives. Failures are logged; the process then goes on without
 // reports.
 //
-// `applicationName` names the database: "Service" gives "ServiceCrashReportDB" in the application-data
-// folder. Attachments are files by name, read at the time of the crash; secrets in JSON files are masked.
+// `applicationName` names the database, see below. Attachments are files by name, read at the time of the
+// crash; secrets in JSON files are masked.
 void SetupCrashHandler(const common::IParams& parameters, const std::string& applicationName,
                        const std::map<std::string, std::string>& attachments = {});
+
+// "Service" gives "ServiceCrashReportDB", among what the service keeps. Those of the windows lie in the
+// application-data folder.
+std::filesystem::path crashReportsOf(const std::string& applicationName);

@@ -38,7 +38,7 @@ public:
     }
 
 private:
-    JsonFileParams _file{text::toWide((util::getAppDataFolder() / "credentials.json").string()),
+    JsonFileParams _file{text::toWide((util::getServiceFolder() / "credentials.json").string()),
                          IParams::AccessLevel::ReadWrite};
     SafeStoreWin _content{_file, {}, "credentials"};
 };

@@ -10,6 +10,10 @@ namespace fs = std::filesystem;
 std::unique_ptr<CrashReportDatabase> CrashReportDatabase::Initialize(const fs::path& folder) {
     const platform::ReportFolders folders(folder);
     std::error_code error;
+    // They would lead to what others keep, and reports that have been sent are removed.
+    for (const auto& place : {folder, folders.reports, folders.uploads}) {
+        if (fs::is_symlink(place, error)) fs::remove(place, error);
+    }
     fs::create_directories(folders.reports, error);
     if (!error) fs::create_directories(folders.uploads, error);
     if (error) return nullptr;

@@ -15,13 +15,17 @@ namespace {
 
 Q_LOGGING_CATEGORY(category, "FileCacheHandler")
 
-constexpr auto folder = "appdata";
 constexpr auto batchFiles = "CachedLogs";
-constexpr auto openEventsFile = "appdata/CachedEvents.log";
+constexpr auto openEventsFile = "CachedEvents.log";
 constexpr auto timeFormat = "yyyyMMdd__hh_mm_ss_zzz";
 
+const QDir& folder() {
+    static const QDir folder(QString::fromStdString(common::util::getServiceFolder().string()));
+    return folder;
+}
+
 QStringList listCacheFiles() {
-    return QDir(folder).entryList({QString("%1*.log").arg(batchFiles)}, QDir::Files, QDir::Name);
+    return folder().entryList({QString("%1*.log").arg(batchFiles)}, QDir::Files, QDir::Name);
 }
 
 // Length and text: the form that QDataStream gives a QByteArray.
@@ -50,9 +54,8 @@ std::vector<std::string> readRecords(QIODevice& file) {
 } // namespace
 
 LogCache::LogCache() {
-    common::util::createPrivateDirectory(folder);
-    for (const auto& unfinished : QDir(folder).entryList({QString("%1*.new").arg(batchFiles)}))
-        QFile::remove(QDir(folder).filePath(unfinished));
+    for (const auto& unfinished : folder().entryList({QString("%1*.new").arg(batchFiles)}))
+        QFile::remove(folder().filePath(unfinished));
 }
 
 std::vector<LogCache::Batch> LogCache::readCachedLogs() {
@@ -64,7 +67,7 @@ std::vector<LogCache::Batch> LogCache::readCachedLogs() {
             name.mid(static_cast<int>(strlen(batchFiles)) + 1, static_cast<int>(strlen(timeFormat)));
         _lastTime = std::max(_lastTime, QDateTime::fromString(time + "Z", QString(timeFormat) + "t"));
 
-        const auto path = QDir(folder).filePath(name);
+        const auto path = folder().filePath(name);
         QFile file(path);
         if (!file.open(QIODevice::ReadOnly)) {
             qCWarning(category) << "Couldn't open cache file with name:" << name;
@@ -102,17 +105,18 @@ void LogCache::remove(const Batch& batch) {
 }
 
 std::vector<std::string> LogCache::readOpenEvents() {
-    QFile file(openEventsFile);
+    QFile file(folder().filePath(openEventsFile));
     return file.open(QIODevice::ReadOnly) ? readRecords(file) : std::vector<std::string>();
 }
 
 void LogCache::addOpenEvent(const std::string& event) {
     const auto record = toRecord(event);
-    common::appendToOwnFile(openEventsFile, {record.data(), static_cast<std::size_t>(record.size())});
+    common::appendToOwnFile(folder().filePath(openEventsFile).toStdString(),
+                            {record.data(), static_cast<std::size_t>(record.size())});
 }
 
 void LogCache::clearOpenEvents() {
-    QFile::remove(openEventsFile);
+    QFile::remove(folder().filePath(openEventsFile));
 }
 
 QString LogCache::nextFileName() {
@@ -120,7 +124,7 @@ QString LogCache::nextFileName() {
     auto time = QDateTime::currentDateTime();
     time.setTimeSpec(Qt::UTC);
     _lastTime = _lastTime.isValid() ? std::max(time, _lastTime.addMSecs(1)) : time;
-    return QDir(folder).filePath(QString("%1_%2.log").arg(batchFiles, _lastTime.toString(timeFormat)));
+    return folder().filePath(QString("%1_%2.log").arg(batchFiles, _lastTime.toString(timeFormat)));
 }
 
 } // namespace loggerprocess

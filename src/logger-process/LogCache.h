@@ -10,7 +10,7 @@
 namespace loggerprocess {
 
 // Keeps what the server has not confirmed in files, so that no end of the process, orderly or not, loses it.
-// The files lie in "appdata" in the current directory.
+// They name the session, so they lie where only the service gets.
 class LogCache {
 public:
     struct Batch {

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "common/Constants.h"
-#include "common/Folders.h"
 #include "common/logging/TelemetryTags.h"
 #include "common/params/Parameters.h"
+#include "system/CrashHandler.h"
 #include "text/Number.h"
 #include "text/Text.h"
 
@@ -36,9 +36,7 @@ CrashCollector::CrashCollector(common::IParams& params) : _params(params) {
             "Not intended usage of crash collector. It should not be initialized in other types of "
             "processes.");
     }
-    const auto folder = common::util::getAppDataFolder();
-    const auto ending = text::toUtf8(common::crashReportDatabaseEnding);
-    for (const auto& name : names) _records.push_back({name, folder / (name + ending) / "reports"});
+    for (const auto& name : names) _records.push_back({name, crashReportsOf(name) / "reports"});
 }
 
 // Written as LoggerProcess:0-UiApplication:2-.

@@ -154,9 +154,7 @@ void Diagnostics::offerLogs() {
     std::error_code failed;
     std::filesystem::directory_iterator file(common::util::getAppDataFolder(), failed);
     for (; !failed && file != std::filesystem::directory_iterator(); file.increment(failed)) {
-        // What waits there for the servers names the session.
-        const bool isCache = file->path().filename().string().rfind("Cached", 0) == 0;
-        if (file->path().extension() != ".log" || isCache) continue;
+        if (file->path().extension() != ".log") continue;
         _fileManager.prepareFileTransfer(file->path(), TransferType::LogFile,
                                          [this](const auto& info) { _session.sendTransferGuid(info); });
     }

@@ -148,7 +148,7 @@ private:
 
 std::vector<std::string> reportsIn(const Installation& installation) {
     std::vector<std::string> reports;
-    const auto folder = installation.folder() / "appdata" / "ServiceCrashReportDB" / "reports";
+    const auto folder = installation.folder() / "service" / "ServiceCrashReportDB" / "reports";
     for (const auto& file : fs::directory_iterator(folder)) reports.push_back(contentsOf(file));
     return reports;
 }

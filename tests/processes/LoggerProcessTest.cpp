@@ -32,7 +32,7 @@ class LoggerTest {
 public:
     explicit LoggerTest(const std::string& host = "127.0.0.1") {
         fs::copy_file(built("tests/TelemetrySender"), client.folder() / "TelemetrySender");
-        fs::create_directory(appData);
+        for (const auto& folder : {appData, cache}) fs::create_directory(folder);
         trustAuthority();
         const auto port = server.url().substr(server.url().rfind(':'));
         client.writeOwn(R"("MonitoringUrl":"https://)" + host + port + R"(","MonitoringApiKey":")" +
@@ -60,7 +60,7 @@ public:
         REQUIRE(waitForOwnLog(owned));
         // Whoever kills it earlier kills the last ones too.
         REQUIRE(Installation::waitFor([&] {
-            return contentsOf(appData / "CachedEvents.log").find(R"("number":2)") != std::string::npos;
+            return contentsOf(cache / "CachedEvents.log").find(R"("number":2)") != std::string::npos;
         }));
         return owner;
     }
@@ -93,7 +93,7 @@ public:
     }
     std::vector<fs::path> cacheFiles() const {
         std::vector<fs::path> files;
-        for (const auto& file : fs::directory_iterator(appData)) {
+        for (const auto& file : fs::directory_iterator(cache)) {
             if (file.path().filename().string().rfind("CachedLogs", 0) == 0) files.push_back(file.path());
         }
         std::sort(files.begin(), files.end());
@@ -120,7 +120,7 @@ public:
     int timesListening() const { return timesLogged("ocket server is listening"); }
 
     const Installation client;
-    const fs::path appData = client.folder() / "appdata";
+    const fs::path appData = client.folder() / "appdata", cache = client.folder() / "service";
     const StandIn server;
     unsigned logger = 0;
     std::map<std::string, int> reported;
@@ -243,8 +243,8 @@ TEST_CASE("Cache files of several batches are read in the order of their names")
             R"({"installationId":"i","events":[{"app":"Earlier","number":)" + std::to_string(number) + "}]}";
         return std::string{0, 0, 0, static_cast<char>(text.size())} + text;
     };
-    std::ofstream(test.appData / "CachedLogs_20240102__00_00_00_000.log") << record(2) << "\0\0\1\0{\"cut"s;
-    std::ofstream(test.appData / "CachedLogs_20240101__00_00_00_000.log") << record(0) << record(1);
+    std::ofstream(test.cache / "CachedLogs_20240102__00_00_00_000.log") << record(2) << "\0\0\1\0{\"cut"s;
+    std::ofstream(test.cache / "CachedLogs_20240101__00_00_00_000.log") << record(0) << record(1);
     test.reported["Earlier"] = 3;
     test.start();
     CHECK(Installation::waitFor([&] { return test.haveAllArrived(); }));

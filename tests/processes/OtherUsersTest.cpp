@@ -56,7 +56,7 @@ TEST_CASE("Another user of the computer learns nothing of a session, and leads t
     if (geteuid() != 0) return;
     const SupportSession session({"-regsvc"});
     const auto& machine = session.client.machine().folder();
-    const auto data = session.client.folder() / "appdata";
+    const auto data = session.client.folder() / "service";
     REQUIRE(session.isListedAs("arrived"));
     session.technician("pick-up 1 Anna");
     // Clients often lie where others may look.

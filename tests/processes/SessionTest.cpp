@@ -481,7 +481,7 @@ TEST_CASE("The most talkative log opens nobody's way into the session, nor to wh
     int logs = 0;
     for (const auto& file : std::filesystem::directory_iterator(client.folder() / "appdata")) {
         // What waits there for the servers names its session.
-        if (file.path().extension() != ".log" || file.path().filename() == "CachedEvents.log") continue;
+        if (file.path().extension() != ".log") continue;
         ++logs;
         std::ifstream stream(file.path());
         for (std::string line; std::getline(stream, line);) {

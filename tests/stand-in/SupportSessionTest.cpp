@@ -186,7 +186,7 @@ hand-over 1 Sam 16 Sam
 8 https://example.org/?a=b c
 5 {"type": "offer"}
 [400, 400, 400, 400]
-denied {'enabled': True} ConnectToSession RemoteControlPermissionResponse
+ {'enabled': True} ConnectToSession RemoteControlPermissionResponse
 400
 )");
 }

@@ -64,7 +64,7 @@ TEST_CASE("a secret is stored as UTF-16 without a terminator") {
 TEST_CASE("what a service keeps goes with its installation, and what an earlier version has kept is found") {
     const TestMachine machine;
     const ActAs services(platform::systemIdentity());
-    const auto file = common::util::getAppDataFolder() / "credentials.json";
+    const auto file = common::util::getServiceFolder() / "credentials.json";
     std::filesystem::remove(file);
     wchar_t user[] = L"anna", target[] = L"proxy";
     char16_t secret[] = u"geheim";

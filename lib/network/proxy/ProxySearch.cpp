@@ -63,7 +63,7 @@ UserSettings readSettings() {
     if (!isUserMissing && !isOtherUser) return settings;
 
     constexpr auto member = "settings";
-    const auto path = common::util::getAppDataFolder() / "proxy.json";
+    const auto path = common::util::getServiceFolder() / "proxy.json";
     const auto last = common::readOwnFile(path);
     if (isUserMissing) {
         if (settings.proxies.empty() && settings.script.empty())

@@ -55,7 +55,8 @@ bool isClientsOwn(const std::filesystem::path& path) {
     const auto own = common::util::getModuleDirectory(), agents = common::util::agentsFolder();
     for (auto place = path.parent_path(); place.has_relative_path(); place = place.parent_path()) {
         if (equivalent(place, own, unknown) || equivalent(place, agents, unknown) ||
-            (place.filename() == "appdata" && hasClient(place.parent_path())))
+            ((place.filename() == "appdata" || place.filename() == "service") &&
+             hasClient(place.parent_path())))
             return true;
     }
     // Customers keep files of their own beside the one that they have downloaded.
