@@ -312,6 +312,7 @@ void AppletUiProvider::setReachHandler(std::function<void()> handler) {
 
 // Where no technician is, nobody has to be paused.
 void AppletUiProvider::lookForReach() {
+    comeToFront();
     if (_onInReach && (!_access.isThere || _bottomBar->staysInReach())) _onInReach();
 }
 

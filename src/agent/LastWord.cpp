@@ -33,8 +33,9 @@ void LastWord::heedOthers() {
     const auto hasRefusedNobody = [](const std::filesystem::path& folder) {
         return !consent::CustomersWord::in(folder).hasRefusedAnybody();
     };
-    // Silence is no yes.
-    if (_kept.hasRefusedAnybody() || helper::findAnswering(others, hasRefusedNobody) != others)
+    // Silence is no yes. What is known already gets no younger.
+    if (!consent::CustomersWord().stands(consent::No::Paused) &&
+        (_kept.hasRefusedAnybody() || helper::findAnswering(others, hasRefusedNobody) != others))
         consent::CustomersWord().add(consent::No::Paused);
     // The session has it now.
     _kept.forget();

@@ -126,9 +126,14 @@ void Answers::pass() {
 }
 
 const std::string& Answers::show(Question question, bool isCustomerThere) {
-    if (question == Question::Control && isCustomerThere && !isUnanswered()) {
-        setIn(_record.unanswered, _customer, true);
-        save();
+    if (question == Question::Control && isCustomerThere) {
+        auto& word = at(_customer, technician(), question).word;
+        const bool isTakenBack = word == Answer::Yes;
+        if (isTakenBack) word = Answer::None;
+        if (isTakenBack || !isUnanswered()) {
+            setIn(_record.unanswered, _customer, true);
+            save();
+        }
     }
     auto& shown = _shown[question];
     shown = {common::util::generateUuid(), _customer, technician()};

@@ -301,8 +301,9 @@ void ServiceApplication::onNoSession() {
 // Called on the Qt thread.
 void ServiceApplication::onLocalSocketMessage(const std::string& error) {
     _taskQueue->push([this, error] {
+        // The technician reads it, and whoever knows the number can enter the session in the customer's place.
         _session.eventBlockSendingFailed("Error occured with logger process. Error: " + error +
-                                         " SessionId: " + _sessionParams.getSessionId());
+                                         " SessionId: ***");
         if (const auto records = _logSender.buildRecordsJson(error); !records.empty())
             _logSender.sendEvents(records);
     });
@@ -428,8 +429,9 @@ void ServiceApplication::quit(StopReason reason) {
 
 void ServiceApplication::finish(const StopReason& reason) {
     _logger.debug("Finish task queue");
-    const bool isRestarting =
-        reason.type == common::AttendedStopReasonType::AgentRebootRequest && _rebootController.reboot();
+    _rights.heed();
+    const bool isRestarting = reason.type == common::AttendedStopReasonType::AgentRebootRequest &&
+                              !_rights.isRefused() && _rebootController.reboot();
     if (isRestarting) _loginController.onRestart();
     _fileManager.stop();
     _session.stop();

@@ -17,6 +17,7 @@
 #include "system/SignedProgram.h"
 #include "system/Users.h"
 #include "text/Quoting.h"
+#include "text/Random.h"
 #include "text/Text.h"
 #include "wtsapi32.h"
 
@@ -36,7 +37,8 @@ void removeInstaller() {
 
 std::filesystem::path makeFolder() {
     removeInstaller();
-    const auto folder = common::util::getModuleDirectory() / "agent";
+    // One that still runs can't be removed.
+    const auto folder = common::util::getModuleDirectory() / "agent" / common::util::generateRandomString(8);
     return common::util::createPrivateDirectory(folder) ? std::filesystem::path() : folder;
 }
 

@@ -480,7 +480,6 @@ TEST_CASE("The most talkative log opens nobody's way into the session, nor to wh
     REQUIRE(customer::sees("get_log_level == 0"));
     int logs = 0;
     for (const auto& file : std::filesystem::directory_iterator(client.folder() / "appdata")) {
-        // What waits there for the servers names its session.
         if (file.path().extension() != ".log") continue;
         ++logs;
         std::ifstream stream(file.path());

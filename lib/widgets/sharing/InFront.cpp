@@ -73,14 +73,6 @@ bool isCovered(const QWidget& window, By what) {
     return false;
 }
 
-void comeToFront() {
-    for (const auto* const window : windowsInFront()) {
-        if (window->isVisible() && isCovered(*window, By::WhatGivesWay))
-            SetWindowPos(handleOf(*window), HWND_TOPMOST, 0, 0, 0, 0,
-                         SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
-    }
-}
-
 // A window that is being moved tells of each step.
 void onOrderChanged(HWINEVENTHOOK, DWORD, HWND, LONG, LONG, DWORD, DWORD) {
     constexpr int restMs = 50;
@@ -121,6 +113,14 @@ void forget(QObject* window) {
 }
 
 } // namespace
+
+void comeToFront() {
+    for (const auto* const window : windowsInFront()) {
+        if (window->isVisible() && isCovered(*window, By::WhatGivesWay))
+            SetWindowPos(handleOf(*window), HWND_TOPMOST, 0, 0, 0, 0,
+                         SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    }
+}
 
 void keepInFront(QWidget& window) {
     window.setWindowFlag(Qt::WindowStaysOnTopHint);

@@ -7,6 +7,8 @@ class QWidget;
 // Keeps a window above those of all other programs for as long as it lives, also above full-screen ones, and
 // a question above all else of the client. To be called before it is shown.
 void keepInFront(QWidget& window);
+// The system tells when the windows' order changes, but of none that is moved above them.
+void comeToFront();
 // The same for one that has no frame, and comes without taking the keyboard.
 void keepPanelInFront(QWidget& panel);
 
