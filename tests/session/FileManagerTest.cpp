@@ -50,7 +50,7 @@ TEST_CASE("The client's own files, which hold its tokens, go to no technician") 
     std::filesystem::create_directories(other / "appdata");
     std::ofstream(other / "VeyradeskService.exe") << "another client";
     for (const auto& file :
-         {folder / "FileManagerTest.txt", link, data / "FileManagerTest", other / "params.json",
+         {folder / "FileManagerTest.json.spare", link, data / "FileManagerTest", other / "params.json",
           other / "appdata/CachedEvents.log", platform.folder() / "a.json"}) {
         INFO(file);
         std::ofstream(file) << "{}";

@@ -48,15 +48,15 @@ bool isElsewhere(const std::filesystem::path& path) {
 // all.
 bool isClientsOwn(const std::filesystem::path& path) {
     std::error_code unknown;
+    const auto agents = common::util::agentsFolder(), own = common::util::getModuleDirectory();
     // Another client's, too: who has its session's number is its customer to the servers.
     const auto hasClient = [&](const std::filesystem::path& folder) {
-        return std::filesystem::exists(folder / "VeyradeskService.exe", unknown);
+        return std::filesystem::equivalent(folder, own, unknown) ||
+               std::filesystem::exists(folder / "VeyradeskService.exe", unknown);
     };
-    const auto own = common::util::getModuleDirectory(), agents = common::util::agentsFolder();
     for (auto place = path.parent_path(); place.has_relative_path(); place = place.parent_path()) {
-        if (equivalent(place, own, unknown) || equivalent(place, agents, unknown) ||
-            ((place.filename() == "appdata" || place.filename() == "service") &&
-             hasClient(place.parent_path())))
+        const bool isKept = place.filename() == "appdata" || place.filename() == "service";
+        if (std::filesystem::equivalent(place, agents, unknown) || (isKept && hasClient(place.parent_path())))
             return true;
     }
     // Customers keep files of their own beside the one that they have downloaded.
