@@ -55,7 +55,8 @@ bool isClientsOwn(const std::filesystem::path& path) {
                std::filesystem::exists(folder / "VeyradeskService.exe", unknown);
     };
     for (auto place = path.parent_path(); place.has_relative_path(); place = place.parent_path()) {
-        const bool isKept = place.filename() == "appdata" || place.filename() == "service";
+        const auto name = common::toLowerAscii(place.filename().string());
+        const bool isKept = name == "appdata" || name == "service";
         if (std::filesystem::equivalent(place, agents, unknown) || (isKept && hasClient(place.parent_path())))
             return true;
     }
