@@ -290,7 +290,7 @@ void ComponentTest::cleanUp() {
 void ComponentTest::removeLeftovers() {
     const auto folder = common::util::getModuleDirectory();
     const bool isFirst = _baseline.empty();
-    const std::set<fs::path> kept{"appdata", "service", "received-logs.log", "sent-logs.log"};
+    const std::set<fs::path> kept{"appdata", "received-logs.log", "sent-logs.log"};
     std::error_code ignored;
     // Also after a run that was broken off: it would prove an update that this one has not seen.
     for (const auto* const trace : {"updateTest.txt", "downloads"}) fs::remove_all(folder / trace, ignored);

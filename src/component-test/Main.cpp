@@ -93,11 +93,9 @@ void copyAppData() {
     common::Logger::flush();
     const auto folder = common::util::getModuleDirectory();
     std::error_code ignored;
-    for (const auto* const name : {"appdata", "service"}) {
-        std::filesystem::copy(
-            folder / name, folder.parent_path() / name,
-            std::filesystem::copy_options::recursive | std::filesystem::copy_options::skip_existing, ignored);
-    }
+    std::filesystem::copy(
+        folder / "appdata", folder.parent_path() / "appdata",
+        std::filesystem::copy_options::recursive | std::filesystem::copy_options::skip_existing, ignored);
 }
 
 } // namespace

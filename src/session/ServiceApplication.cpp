@@ -429,9 +429,8 @@ void ServiceApplication::quit(StopReason reason) {
 
 void ServiceApplication::finish(const StopReason& reason) {
     _logger.debug("Finish task queue");
-    _rights.heed();
-    const bool isRestarting = reason.type == common::AttendedStopReasonType::AgentRebootRequest &&
-                              !_rights.isRefused() && _rebootController.reboot();
+    const bool isRestarting =
+        reason.type == common::AttendedStopReasonType::AgentRebootRequest && _rebootController.reboot();
     if (isRestarting) _loginController.onRestart();
     _fileManager.stop();
     _session.stop();
