@@ -16,6 +16,7 @@ namespace {
 
 constexpr char storeKey[] = "Consent";
 constexpr char member[] = "record";
+constexpr std::size_t mostAnswers = 200;
 
 bool contains(const std::vector<std::string>& users, const std::string& user) {
     return std::find(users.begin(), users.end(), user) != users.end();
@@ -190,7 +191,10 @@ Answer Answers::find(const std::string& user, const std::string& technician, Que
 Answers::Said& Answers::at(const std::string& user, const std::string& technician, Question question) {
     auto& all = _record.said;
     const auto said = std::find_if(all.begin(), all.end(), isAbout(user, technician, question));
-    return said == all.end() ? all.emplace_back(Said{user, technician, question}) : *said;
+    if (said != all.end()) return *said;
+    // Whose answer is forgotten needs a new one.
+    if (all.size() == mostAnswers) all.erase(all.begin());
+    return all.emplace_back(Said{user, technician, question});
 }
 
 void Answers::set(const std::string& user, const std::string& technician, Question question, Answer answer) {

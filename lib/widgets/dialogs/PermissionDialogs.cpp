@@ -31,7 +31,8 @@ UnattendedPermissionDialog::UnattendedPermissionDialog(const std::string& agentN
 RemoteControlPermissionDialog::RemoteControlPermissionDialog(const std::string& agentName,
                                                              ResultHandler onResult, QWidget* parent)
     : PermissionDialog(secondsToGrant, std::move(onResult), parent) {
-    const QStringList agent{quote(nameOf(agentName))};
+    const auto name = nameOf(agentName);
+    const QStringList agent{name.isEmpty() ? tr("QMSG_MESSAGE_EXPERT") : quote(name)};
     setWindowTitle(fill(tr("QMSG_UNATTENDED_START_RC_PERMISSION_TITLE"), agent));
     createPermissionQuestion(fill(tr("QMSG_UNATTENDED_START_RC_PERMISSION_TEXT"), agent));
     addCountingButton(tr("QMSG_UNATTENDED_START_RC_PERMISSION_ALLOW"), QDialogButtonBox::AcceptRole);
