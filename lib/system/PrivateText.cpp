@@ -1,5 +1,6 @@
 #include "system/PrivateText.h"
 
+#include "common/AccessList.h"
 #include "system/ProcessMutex.h"
 #include "text/Random.h"
 #include "text/Text.h"
@@ -20,10 +21,13 @@ std::wstring nameFor(const std::string& key) {
 
 PrivateText::PrivateText(const std::string& text) : PrivateText(generateUuid(), text) {}
 
-PrivateText::PrivateText(const std::string& key, const std::string& text)
-    : _name(nameFor(key)),
-      _memory(CreateFileMappingW(INVALID_HANDLE_VALUE, nullptr, PAGE_READWRITE, 0,
-                                 static_cast<DWORD>(keySize + text.size() + 1), _name.c_str())) {
+PrivateText::PrivateText(const std::string& key, const std::string& text) : _name(nameFor(key)) {
+    // Who gives an administrator's password has the program run in another account.
+    SECURITY_DESCRIPTOR descriptor{};
+    reserve(descriptor.Dacl, FILE_MAP_ALL_ACCESS);
+    SECURITY_ATTRIBUTES attributes{sizeof(attributes), &descriptor, FALSE};
+    _memory.reset(CreateFileMappingW(INVALID_HANDLE_VALUE, &attributes, PAGE_READWRITE, 0,
+                                     static_cast<DWORD>(keySize + text.size() + 1), _name.c_str()));
     auto* const view = static_cast<char*>(MapViewOfFile(_memory.get(), FILE_MAP_ALL_ACCESS, 0, 0, 0));
     if (!view) return;
     // Zeros follow.

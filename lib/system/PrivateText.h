@@ -34,7 +34,7 @@ private:
     PrivateText(const std::string& key, const std::string& text);
 
     const std::wstring _name;
-    const ScopedHandle _memory;
+    ScopedHandle _memory;
 };
 
 } // namespace common::util

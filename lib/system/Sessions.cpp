@@ -18,6 +18,12 @@ bool IsRdpSession(DWORD sessionId) {
            (*state == WTSActive || *state == WTSConnected) && *protocol == remoteDesktopProtocol;
 }
 
+bool IsAnybodyAtRemoteDesktop() {
+    const auto sessions = enumerateSessions();
+    return std::any_of(sessions.begin(), sessions.end(),
+                       [](const WTS_SESSION_INFOW& session) { return IsRdpSession(session.SessionId); });
+}
+
 bool IsAtRemoteDesktop(const std::wstring& userName) {
     const auto sessions = enumerateSessions();
     return std::any_of(sessions.begin(), sessions.end(), [&](const WTS_SESSION_INFOW& session) {

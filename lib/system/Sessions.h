@@ -12,6 +12,7 @@ constexpr DWORD noSession = 0xFFFFFFFF;
 
 // Whether somebody uses the session from another computer.
 bool IsRdpSession(DWORD sessionId);
+bool IsAnybodyAtRemoteDesktop();
 // The same for a user, as domain\user.
 bool IsAtRemoteDesktop(const std::wstring& userName);
 // Also while their connection is cut, or others use the console.

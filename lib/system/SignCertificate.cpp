@@ -8,12 +8,34 @@
 #include "text/Text.h"
 #include "wincrypt.h"
 #include "windows.h"
+#include "wintrust.h"
 
 namespace common::util {
+
+namespace {
+
+// The signature alone says nothing of the file that it lies in.
+bool isAsSigned(const std::wstring& path) {
+    WINTRUST_FILE_INFO file{sizeof(file), path.c_str(), nullptr, nullptr};
+    WINTRUST_DATA data{};
+    data.cbStruct = sizeof(data);
+    data.dwUIChoice = WTD_UI_NONE;
+    data.dwUnionChoice = WTD_CHOICE_FILE;
+    data.pFile = &file;
+    data.dwProvFlags = WTD_HASH_ONLY_FLAG;
+    auto action = WINTRUST_ACTION_GENERIC_VERIFY_V2;
+    return WinVerifyTrust(nullptr, &action, &data) == ERROR_SUCCESS;
+}
+
+} // namespace
 
 std::string getSignCertificate(const std::filesystem::path& path) {
     Logger logger("getSignCertificate");
 
+    if (!isAsSigned(text::toWide(path.string()))) {
+        logger.error("This is not as anybody has signed it: %s", path.c_str());
+        return {};
+    }
     HCRYPTMSG opened = nullptr;
     if (!CryptQueryObject(CERT_QUERY_OBJECT_FILE, text::toWide(path.string()).c_str(),
                           CERT_QUERY_CONTENT_FLAG_PKCS7_SIGNED_EMBED, CERT_QUERY_FORMAT_FLAG_BINARY, 0,

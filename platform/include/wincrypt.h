@@ -32,8 +32,8 @@ BOOL CryptQueryObject(DWORD objectType, const void* object, DWORD content, DWORD
                       DWORD* encoding, DWORD* foundContent, DWORD* foundFormat, HCERTSTORE* store,
                       HCRYPTMSG* message, const void** context);
 
-// Gives the signer's certificate when the signature holds for every byte that it covers, those of the program
-// included. Whom to trust is for the caller to decide.
+// Gives the signer's certificate when the message is theirs. It tells what the program's bytes should be, and
+// nobody looks at them here: see wintrust.h. Whom to trust is for the caller to decide.
 BOOL CryptMsgGetAndVerifySigner(HCRYPTMSG message, DWORD storeCount, HCERTSTORE* stores, DWORD flags,
                                 PCCERT_CONTEXT* signer, DWORD* signerIndex);
 BOOL CryptMsgClose(HCRYPTMSG message);

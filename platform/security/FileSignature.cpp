@@ -151,12 +151,20 @@ FileSignature::FileSignature(std::ifstream file, std::uint64_t programSize, open
     : _file(std::move(file)), _programSize(programSize), _message(std::move(message)) {}
 
 openssl::Certificate FileSignature::verifiedSigner() {
+    ProgramReader program(_file, _programSize);
+    return verify(program.bio().get(), 0);
+}
+
+openssl::Certificate FileSignature::signer() const {
+    const openssl::Bio nothing(BIO_new_mem_buf("", 0));
+    return verify(nothing.get(), CMS_NO_CONTENT_VERIFY);
+}
+
+openssl::Certificate FileSignature::verify(BIO* program, unsigned flags) const {
     // Not the chain: there is no authority that both sides know, and a signature outlives its certificate's
     // dates.
-    constexpr unsigned flags = messageFlags | CMS_NO_SIGNER_CERT_VERIFY;
-    ProgramReader program(_file, _programSize);
-    if (CMS_verify(_message.get(), nullptr, nullptr, program.bio().get(), nullptr, flags) != 1)
-        return nullptr;
+    flags |= messageFlags | CMS_NO_SIGNER_CERT_VERIFY;
+    if (CMS_verify(_message.get(), nullptr, nullptr, program, nullptr, flags) != 1) return nullptr;
 
     const openssl::CertificateList signers(CMS_get0_signers(_message.get()));
     // With several signers it would be open whose program this is.

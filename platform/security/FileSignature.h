@@ -27,6 +27,8 @@ public:
     // The certificate whose key signed the program; nothing when a byte has changed since. Whether this
     // signer is one to trust is for the caller to know.
     openssl::Certificate verifiedSigner();
+    // The same for a program of which nobody has looked at a byte.
+    openssl::Certificate signer() const;
 
     // What has been verified: the first bytes of this file, as many as the signature covers.
     std::uint64_t programSize() const { return _programSize; }
@@ -34,6 +36,8 @@ public:
 
 private:
     FileSignature(std::ifstream file, std::uint64_t programSize, openssl::Cms message);
+
+    openssl::Certificate verify(BIO* program, unsigned flags) const;
 
     std::ifstream _file;
     const std::uint64_t _programSize;

@@ -8,6 +8,7 @@
 #include "text/Text.h"
 #include "wincrypt.h"
 #include "winerror.h"
+#include "wintrust.h"
 
 namespace {
 
@@ -43,10 +44,20 @@ BOOL CryptMsgGetAndVerifySigner(HCRYPTMSG message, DWORD, HCERTSTORE*, DWORD, PC
                                 DWORD*) {
     const auto opened = objectOf<Message>(message);
     if (!opened || !signer) return succeeded(ERROR_INVALID_PARAMETER);
-    const auto certificate = opened->signature.verifiedSigner();
+    const auto certificate = opened->signature.signer();
     if (!certificate) return succeeded(CRYPT_E_NO_SIGNER);
     *signer = new Certificate(encode(certificate.get()));
     return TRUE;
+}
+
+LONG WinVerifyTrust(HWND, GUID* action, void* data) {
+    const auto* const wanted = static_cast<const WINTRUST_DATA*>(data);
+    if (!action || !wanted || wanted->dwUnionChoice != WTD_CHOICE_FILE ||
+        wanted->dwProvFlags != WTD_HASH_ONLY_FLAG)
+        return ERROR_INVALID_PARAMETER;
+    auto signature = findSignature(text::toUtf8(wanted->pFile->pcwszFilePath));
+    if (!signature) return TRUST_E_NOSIGNATURE;
+    return signature->verifiedSigner() ? ERROR_SUCCESS : TRUST_E_BAD_DIGEST;
 }
 
 BOOL CryptMsgClose(HCRYPTMSG message) {

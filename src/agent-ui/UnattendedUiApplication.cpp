@@ -54,8 +54,7 @@ bool UnattendedUiApplication::start() {
     _ipcController = createIpcController(_scheduler, &_platform, helper::toString(helper::uiOf(_agent)));
     _ipcController->addObserver(this);
     _controller = std::make_unique<Controller>(
-        _provider, *_ipcController, _agent, [this] { quit(); },
-        [this] { _uninstaller.start(_params.getValue(param::WorkFolder), _agent); });
+        _provider, *_ipcController, _agent, [this] { quit(); }, [this] { _uninstaller.start(_agent); });
     _ipcController->start();
     connectToAgent();
     return true;

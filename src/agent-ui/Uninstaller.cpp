@@ -6,8 +6,6 @@
 #include "common/logging/Logger.h"
 #include "system/ElevatedStart.h"
 #include "system/ProcessState.h"
-#include "text/Quoting.h"
-#include "text/Text.h"
 
 namespace solvane::unattended {
 namespace {
@@ -29,12 +27,11 @@ void uninstall(const std::wstring& arguments) {
 
 } // namespace
 
-void Uninstaller::start(const std::string& workFolder, helper::ApplicationType agent) {
+void Uninstaller::start(helper::ApplicationType agent) {
     if (_isUnderWay->exchange(true)) return;
-    std::wstring arguments;
-    if (!workFolder.empty()) arguments += L"-WorkFolder " + text::quoted(text::toWide(workFolder)) + L' ';
-    // Its settings need not tell which of the two agents they are for.
-    arguments += L"-ApplicationType " + std::to_wstring(static_cast<int>(agent));
+    // Its settings need not tell which of the two agents they are for. They lie beside the remover, whatever
+    // this user's files say.
+    const auto arguments = L"-ApplicationType " + std::to_wstring(static_cast<int>(agent));
     std::thread([isUnderWay = _isUnderWay, arguments] {
         uninstall(arguments);
         *isUnderWay = false;

@@ -2,7 +2,6 @@
 
 #include <atomic>
 #include <memory>
-#include <string>
 
 #include "system/ApplicationType.h"
 
@@ -12,8 +11,8 @@ namespace solvane::unattended {
 // end. Both take as long as they take, so a thread of their own does it.
 class Uninstaller {
 public:
-    // Does nothing while one is under way. An empty work folder is the program's own.
-    void start(const std::string& workFolder, helper::ApplicationType agent);
+    // Does nothing while one is under way.
+    void start(helper::ApplicationType agent);
 
     // The thread can't be called back from the system's question. Whoever ends the process meanwhile has to
     // end it as it is.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 
+#include "system/Sessions.h"
 #include "system/Users.h"
 
 namespace solvane::unattended {
@@ -54,7 +55,9 @@ void LastWord::look() {
 }
 
 bool LastWord::hasGone() const {
-    const bool isClosed = common::util::isUserAway(common::util::getConsoleLogonState());
+    // Who works from another computer leaves it closed, too.
+    const bool isClosed = common::util::isUserAway(common::util::getConsoleLogonState()) &&
+                          !common::wts::IsAnybodyAtRemoteDesktop();
     const auto patience = isClosed ? longestReturn : longestRest;
     const std::chrono::milliseconds untouched(GetTickCount64() -
                                               std::max(_lastClosed, _hand.GetLastLocalTick()));

@@ -202,12 +202,9 @@ void SessionController::onProxyAuthenticationRequired(const std::string& proxy) 
 }
 
 void SessionController::onProxyPassword(const ProxyPasswordResponse& answer) {
-    if (answer.username.empty() || answer.password.empty()) {
-        _logger.info("Customer canceled proxy credentials dialog.");
-        // The question stays open when the link finds another way, and a technician may be here by now.
-        if (_isAuthenticated) return;
-        return stop(StopType::CustomerCancelledProxyAuthentication);
-    }
+    // The link goes on looking for a way.
+    if (answer.username.empty() || answer.password.empty())
+        return _logger.info("Customer canceled proxy credentials dialog.");
     _connectionController->setProxyCredentials(answer.description, answer.username, answer.password);
     // What else had to be fetched has them now, too, and that is all there is to do offline.
     if (_params.getBool(param::Offline, false)) return;

@@ -24,7 +24,10 @@ UserInterfaceController::UserInterfaceController(common::ISafeStore& safeStore,
     _messages.on<StoreAutologonCredentials>(
         _uiKind, [this](const StoreAutologonCredentials& credentials) { store(credentials); });
     _messages.on<RevokeAutologonCredentials>(_uiKind, [this](const auto&) { revoke(); });
-    _messages.on<ProxyPasswordResponse>(_uiKind, [this](const auto&) { forgetProxyQuestion(); });
+    _messages.on<ProxyPasswordResponse>(_uiKind, [this](const ProxyPasswordResponse& answer) {
+        forgetProxyQuestion();
+        _hasDeclinedProxy = answer.username.empty() || answer.password.empty();
+    });
     _ipcController.addObserver(this);
 }
 
@@ -34,6 +37,7 @@ UserInterfaceController::~UserInterfaceController() {
 }
 
 bool UserInterfaceController::send(const IpcMessage& message) {
+    if (_hasDeclinedProxy && std::holds_alternative<ProxyPasswordRequest>(message)) return false;
     _latest[message.index()] = message;
     return sendSync(message);
 }
@@ -50,6 +54,7 @@ void UserInterfaceController::forgetProxyQuestion() {
 
 void UserInterfaceController::onIpcClientConnected(const std::string& name) {
     if (helper::toApplicationType(name) != _uiKind) return;
+    _hasDeclinedProxy = false;
     for (const auto& [kind, message] : _latest) sendSync(message);
     if (_credentials.welcome(common::wts::GetServedUserName())) sendSync(AutologonCredentialsStored{});
 }

@@ -34,6 +34,8 @@ private:
     void onIpcClientConnected(const std::string& name) override;
     void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) override;
 
+    // Whoever signs in next is asked again.
+    bool _hasDeclinedProxy = false;
     common::AutologonCredentials _credentials;
     interprocess::IIpcController& _ipcController;
     const helper::ApplicationType _uiKind;

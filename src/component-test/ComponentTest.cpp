@@ -180,9 +180,7 @@ UnattendedComponent& ComponentTest::getCaa() {
 
 void ComponentTest::run() {
     do {
-        // The end of a session ends the loop of every program in it, and the time of its tasks. The test goes
-        // on.
-        _queue->push([] {});
+        // The end of a session ends the loop of every program in it. The test goes on.
         _scheduler->run({});
     } while (!_isEnding);
 }

@@ -82,8 +82,7 @@ void CustomersWord::add(No no) const {
 
 bool CustomersWord::takeBack(No no, std::optional<std::int64_t> known) const {
     if (known && count(no) > *known) return false;
-    std::error_code ignored;
-    std::filesystem::remove_all(fileOf(no), ignored);
+    common::makeWay(fileOf(no));
     return true;
 }
 
@@ -100,10 +99,10 @@ void CustomersWord::hear(const std::filesystem::path& client, std::optional<Time
     };
     const bool isAnswered = timeOf(answered) && refusal <= timeOf(answered);
     if (!isAnswered && refusal && timeOf(file) == refusal) return;
-    std::error_code ignored;
-    remove_all(file, ignored);
+    common::makeWay(file);
     if (isAnswered || !refusal) return;
-    remove_all(answered, ignored);
+    common::makeWay(answered);
+    std::error_code ignored;
     if (common::appendToOwnFile(file, {})) last_write_time(file, *refusal, ignored);
 }
 
@@ -117,14 +116,14 @@ std::vector<std::filesystem::path> CustomersWord::files(const std::string& part)
     std::vector<std::filesystem::path> files;
     std::error_code missing;
     for (const auto& entry : std::filesystem::directory_iterator(_folder, missing)) {
-        if (entry.path().filename().string().find(part) != std::string::npos) files.push_back(entry.path());
+        const auto name = entry.path().filename().string();
+        if (name.rfind(prefix, 0) == 0 && name.find(part) != std::string::npos) files.push_back(entry.path());
     }
     return files;
 }
 
 void CustomersWord::forget() const {
-    std::error_code ignored;
-    for (const auto& file : files(prefix)) std::filesystem::remove_all(file, ignored);
+    for (const auto& file : files({})) common::makeWay(file);
 }
 
 void CustomersWord::keepForNext() const {

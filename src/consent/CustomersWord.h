@@ -78,7 +78,7 @@ private:
     static constexpr char heard[] = ".refused";
 
     std::optional<Time> lastOf(std::initializer_list<No> noes) const;
-    // Those with this in their name.
+    // Those of the customer's, with this in their name.
     std::vector<std::filesystem::path> files(const std::string& part) const;
     std::filesystem::path fileOf(No no) const;
 

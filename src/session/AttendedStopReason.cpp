@@ -18,8 +18,7 @@ constexpr Row rows[] = {
     {"InitFailed", yes, yes, no, yes, no},
     {"RcFailed", no, no, no, yes, no},
     {"CustomerReboot", no, no, yes, yes, no},
-    // An open document can prevent it, and nobody else would start the client again.
-    {"AgentRebootRequest", no, no, yes, no, no},
+    {"AgentRebootRequest", no, no, yes, yes, no},
     {"CustomerClose", yes, yes, yes, yes, yes},
     {"TechnicianClose", yes, yes, yes, yes, yes},
     {"RestartAsService", yes, no, yes, yes, no},

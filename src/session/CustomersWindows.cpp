@@ -54,7 +54,9 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
 }
 
 void CustomersWindows::heedLostClicks() {
-    if (_silence < longestSilence || _logonScreen.isUserAway()) return;
+    const auto untouchedMs = GetTickCount64() - _hand.GetLastLocalTick();
+    if (_silence < longestSilence || untouchedMs > 1000ull * (_silence + 1) || _logonScreen.isUserAway())
+        return;
     _rights.doubt();
     if (!_rights.technician().empty() && _rights.mayWithout(Obstacle::NobodyHelps, Right::AskCustomer))
         _rights.require(Question::Control);

@@ -163,16 +163,21 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
             keepState(change == SessionChangeEvent::Locked ? StationState::Lock : StationState::Logon);
             break;
         case SessionChangeEvent::Unlocked:
-        case SessionChangeEvent::SignedIn:
+        case SessionChangeEvent::SignedIn: {
             _isChecking = _isProviderAvailable = _isLocking = false;
+            // Who has touched the computer meanwhile has done it themselves.
+            const bool isOpenedByUs =
+                std::exchange(_isOpening, false) && _hand.GetLastLocalTick() <= _openingStart;
             // Who has come to work there is not to lose it.
-            if (!_isOpening) {
+            if (!isOpenedByUs) {
+                _rights.setOpenedUnattended(false);
                 keepState(StationState::None);
                 takeBack();
             }
-            _hasSignedIn |= std::exchange(_isOpening, false) && change == SessionChangeEvent::SignedIn;
+            _hasSignedIn |= isOpenedByUs && change == SessionChangeEvent::SignedIn;
             _unseen = -longestBeginning;
             break;
+        }
         case SessionChangeEvent::ChangeSession:
             takeBack(awaitedRestart());
             // How the former user has left their desktop says nothing of the next one's.
@@ -191,6 +196,11 @@ bool LoginController::mayOpen() const {
     const auto lastTouch = _hand.GetLastLocalTick();
     return _rights.may(consent::Right::Control) &&
            (lastTouch == 0 || GetTickCount64() - lastTouch > longestHesitationMs);
+}
+
+void LoginController::beginOpening() {
+    _isOpening = true;
+    _openingStart = GetTickCount64();
 }
 
 // Whoever has locked the computer finds nobody else signed in.
@@ -263,7 +273,7 @@ void LoginController::injectStoredCredentials() {
         {});
     if (command.empty()) return;
     _tried.insert(credentials->user);
-    _isOpening = true;
+    beginOpening();
     _rights.setOpenedUnattended(true);
     // Whoever signs in then has come to the computer. The password was an old one; another user's may not be.
     const auto giveUp = [this] {
@@ -356,7 +366,7 @@ void LoginController::onSessionControllerInjectV4Credentials() {
     if (common::wts::IsAtRemoteDesktop(credentials->domain + L'\\' + credentials->user))
         return _session.sendVDKV4AutoLoginUnavailable();
     _logger.info("Initiating autologin through v4 credential provider");
-    _isOpening = true;
+    beginOpening();
     _worker.run([this, credentials] { return _passwordPrivacy.logonUser(*credentials); },
                 [this](bool isDone) { _isOpening &= isDone; });
 }

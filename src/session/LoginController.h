@@ -66,6 +66,7 @@ private:
 
     // With stored credentials.
     bool mayOpen() const;
+    void beginOpening();
     // Of whom the screen waits for.
     std::optional<common::AutologonCredentials::Entry> findCredentials();
     void useStoredCredentials();
@@ -112,6 +113,7 @@ private:
     std::set<std::wstring> _tried;
     // The technician's credentials are on their way to the logon screen.
     bool _isOpening = false;
+    std::uint64_t _openingStart = 0;
     // And the other way: its next lock is the client's.
     bool _isLocking = false;
     // They have begun the desktop that is there, and not only opened it.

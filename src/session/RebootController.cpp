@@ -1,8 +1,11 @@
 #include "session/RebootController.h"
 
 #include <cstdint>
+#include <filesystem>
 #include <iterator>
 
+#include "common/Folders.h"
+#include "common/OwnFile.h"
 #include "common/ScopedHandle.h"
 #include "common/events/SessionChangeEvent.h"
 #include "common/logging/Masking.h"
@@ -37,6 +40,12 @@ bool enableShutdownPrivilege() {
            GetLastError() == ERROR_SUCCESS;
 }
 
+// A technician has restarted this computer, in this session or before. It can stay: after any other start,
+// too, people want their two minutes.
+std::filesystem::path markOfRestart() {
+    return common::util::getServiceFolder() / "restarted";
+}
+
 } // namespace
 
 RebootController::RebootController(interprocess::IIpcController& ipcController, ISessionController& session,
@@ -60,9 +69,10 @@ RebootController::~RebootController() {
 // The session only ends for a restart that is allowed.
 void RebootController::onSessionControllerRebootRequest(int mode) {
     _logger.info("reboot request received, mode: %s", modeName(mode));
-    // Each session knows only of its own restarts.
+    std::error_code unknown;
     if (GetTickCount64() < longestSignInMs &&
-        (_params.isRebooted() || common::util::isUserAway(common::util::getConsoleLogonState())))
+        (std::filesystem::exists(markOfRestart(), unknown) ||
+         common::util::isUserAway(common::util::getConsoleLogonState())))
         return refuse("The computer has just started. Leave people two minutes to sign in.");
     if (!enableShutdownPrivilege()) {
         _logger.error("GenerateAccessForReboot failed: GetLastError() = %d", GetLastError());
@@ -81,6 +91,7 @@ void RebootController::refuse(const char* reason) {
 
 bool RebootController::reboot() {
     _logger.info("reboot request");
+    common::appendToOwnFile(markOfRestart(), {});
     // The system may end this process at once.
     _params.setRebooted(true);
     if (!InitiateSystemShutdownExW(nullptr, nullptr, 0, FALSE, TRUE, SHTDN_REASON_MAJOR_LEGACY_API)) {

@@ -396,7 +396,9 @@ void ServiceApplication::quit(StopReason reason) {
     _logger.info("Quit with reason: %s", name);
     _processCheckerEnd.follow(common::wts::noProcess);
     using Type = common::AttendedStopReasonType;
-    // An agent's process checker keeps the agent, and has to know only of the computer's end.
+    // An agent's process checker keeps the agent, and has to know only of the computer's end. A restart that
+    // a technician asks for is none yet: an open document can prevent it, and nobody would start the agent
+    // again.
     const bool isMatterOfChecker =
         _sessionParams.isSessionFromUA() ? reason.type == Type::CustomerReboot : reason.notifyProcessChecker;
     if (isMatterOfChecker) {

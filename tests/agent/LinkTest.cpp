@@ -45,7 +45,7 @@ struct FakeLink final : common::IConnectionController {
     void setSecondaryAndFallbackUrls(const std::string& secondary, const std::string&) override {
         calls.push_back("secondary " + secondary);
     }
-    void requestStart(std::int32_t) override {}
+    void requestStart(std::int32_t) override { calls.push_back("requestStart"); }
     bool wasRefused() const override { return isBlocked; }
 
     bool isBlocked = false;
@@ -286,17 +286,13 @@ TEST_CASE("A tray that comes while the servers look at the token hears that they
     CHECK(agent.tray.state == FakeTray::State::Online);
 }
 
-TEST_CASE("Whoever closes the question for a proxy's password ends no link that has found another way") {
-    const bool hasOtherWay = GENERATE(false, true);
+TEST_CASE("Whoever closes the question for a proxy's password keeps the agent, which goes on trying") {
     Agent agent;
     agent.servers->onProxyAuthenticationRequired("proxy:3128");
-    if (hasOtherWay) {
-        agent.connect();
-        agent.say(accepted);
-    }
     agent.hear(interprocess::ipcmessages::ProxyPasswordResponse{{}, {}, {}, true},
                ApplicationType::UnattendedUi);
-    CHECK(agent.controller->isStopping() != hasOtherWay);
+    CHECK_FALSE(agent.controller->isStopping());
+    CHECK(agent.count(agent.link->calls, "requestStart") == 1);
 }
 
 TEST_CASE("The agent floods nobody with heartbeats") {

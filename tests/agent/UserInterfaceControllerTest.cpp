@@ -50,3 +50,23 @@ TEST_CASE("The tray offers its user what they have stored to sign in with, and t
     REQUIRE(credentials.all().size() == 1u);
     CHECK(credentials.all().front().password == L"Sesam");
 }
+
+TEST_CASE("Who has closed the question for a proxy's password is not asked again, and the next user is") {
+    const TestMachine machine;
+    common::ComputerParams params;
+    const auto store = common::createSafeStore(params);
+    TrayLink link;
+    solvane::unattended::UserInterfaceController agent(*store, link, params);
+    const auto isAsked = [&] {
+        link.heard.clear();
+        agent.send(ProxyPasswordRequest{"proxy:3128", {}});
+        return !link.heard.empty();
+    };
+    CHECK(isAsked());
+    link.notify(&interprocess::IIpcControllerClient::onIpcClientMessageReceived,
+                ApplicationType::UnattendedUi,
+                persistence::json_serialize(ProxyPasswordResponse{{}, {}, {}, true}));
+    CHECK_FALSE(isAsked());
+    link.notify(&interprocess::IIpcControllerClient::onIpcClientConnected, "UnattendedUi");
+    CHECK(isAsked());
+}

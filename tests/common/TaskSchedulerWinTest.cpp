@@ -122,6 +122,22 @@ TEST_CASE_METHOD(Fixture, "what ended one loop does not end the next scheduler's
     CHECK(runs == 5);
 }
 
+TEST_CASE_METHOD(Fixture, "a loop that runs again after a sign-out goes on with the tasks that wait") {
+    bool ran = false;
+    queue->push(
+        [&] { platform::postToProcess(GetCurrentProcessId(), WM_ENDSESSION, TRUE, ENDSESSION_LOGOFF); });
+    queue->push(
+        [&] {
+            ran = true;
+            scheduler->stop();
+        },
+        100);
+    scheduler->run({});
+    REQUIRE_FALSE(ran);
+    scheduler->run({});
+    CHECK(ran);
+}
+
 TEST_CASE_METHOD(Fixture, "tasks keep running while something else pumps the messages") {
     bool ran = false;
     queue->push([&] { ran = true; }, 30);

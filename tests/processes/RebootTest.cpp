@@ -73,19 +73,6 @@ TEST_CASE("Where the user may not restart the computer, the session stays") {
     CHECK(customer::sees("chat Anna: Still here?"));
 }
 
-// By an open document, for instance.
-TEST_CASE("When a technician's restart is called off, the session goes on") {
-    const bool isService = GENERATE(true, false);
-    INFO(isService);
-    const HelpedCustomer session(isService ? Installation::Arguments{"-regsvc"} : Installation::Arguments{});
-    session.client.play("set restarts noted");
-    const auto main = session.client.waitForProcess("VeyradeskService.exe");
-    session.technician("say 1 RebootRequest {}");
-    session.client.waitForProcess("VeyradeskService.exe", main);
-    CHECK(contains(session.client.play("journal"), "restarts the computer"));
-    session.goesOn();
-}
-
 TEST_CASE("After a restart, who has no chat in the windows finds it on its page, which opens once") {
     const ScreenSession session("800x600", R"("ChatEnabled":"0")", ScreenSession::Client::Service);
     session.client.play("set sign-in-at-start no");

@@ -90,9 +90,9 @@ void JsonFileParams::load() {
     if (path.empty()) {
         _logger.error("The input file path is empty.");
     } else {
-        // What the client keeps for itself is never too long: without it, the customer would have said
+        // What the client keeps for itself may be much longer: without it, the customer would have said
         // nothing.
-        auto content = _hasSpare ? readOwnFile(path, UINTMAX_MAX) : readOwnFile(path);
+        auto content = readOwnFile(path, _hasSpare ? 10 * mostOwnBytes : mostOwnBytes);
         if (content.compare(0, byteOrderMark.size(), byteOrderMark) == 0)
             content.erase(0, byteOrderMark.size());
         rapidjson::Document parsed;

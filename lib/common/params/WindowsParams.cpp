@@ -1,6 +1,7 @@
 #include "common/params/WindowsParams.h"
 
 #include "common/Folders.h"
+#include "common/OwnFile.h"
 #include "common/params/MainFile.h"
 #include "common/params/MandatoryParams.h"
 #include "common/params/Parameters.h"
@@ -67,8 +68,7 @@ WindowsParams::WindowsParams(const char* mainFile) {
 
 bool WindowsParams::write(const char* mainFile) {
     const auto path = windowsFile(mainFile);
-    std::error_code ignored;
-    std::filesystem::remove(path, ignored);
+    makeWay(path);
     return JsonFileParams(text::toWide(path.string()), AccessLevel::ReadWrite).setValues(read(mainFile));
 }
 

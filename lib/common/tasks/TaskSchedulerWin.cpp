@@ -74,8 +74,9 @@ int TaskSchedulerWin::run(const std::vector<std::string>&) {
         _formerWindow = _window;
         leaveWindow(_formerWindow);
         makeWindow();
-        repeatNextTime();
     }
+    // What ended a former loop has stopped its timer, too.
+    repeatNextTime();
     const auto messages = _loop->watch(messageDescriptor(), [this] { takeTurns(); });
     _loop->run();
     return 0;
