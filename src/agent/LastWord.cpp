@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <utility>
 
 #include "system/Sessions.h"
 #include "system/Users.h"
@@ -15,7 +16,9 @@ constexpr std::chrono::milliseconds longestReturn = std::chrono::minutes(1);
 
 } // namespace
 
-LastWord::LastWord(common::ITaskQueue& queue, const std::uint64_t& lastClosed) : _lastClosed(lastClosed) {
+LastWord::LastWord(common::ITaskQueue& queue, const std::uint64_t& lastClosed,
+                   std::vector<std::string> refusers)
+    : _lastClosed(lastClosed), _refusers(std::move(refusers)) {
     consent::CustomersWord().keepForNext();
     keep();
     queue.push(
@@ -72,6 +75,7 @@ void LastWord::forget() {
     consent::CustomersWord().forget();
     _kept.forget();
     _others.clear();
+    _refusers.clear();
 }
 
 } // namespace solvane::unattended

@@ -4,6 +4,8 @@
 #include <filesystem>
 #include <memory>
 #include <set>
+#include <string>
+#include <vector>
 
 #include "common/tasks/ITaskQueue.h"
 #include "consent/CustomersWord.h"
@@ -18,11 +20,14 @@ namespace solvane::unattended {
 // back. Lives on the main thread.
 class LastWord {
 public:
-    // Both must outlive the object. `lastClosed` is when the screen was.
-    LastWord(common::ITaskQueue& queue, const std::uint64_t& lastClosed);
+    // Both must outlive the object. `lastClosed` is when the screen was, and `refusers` are those who have
+    // kept anybody out in the session.
+    LastWord(common::ITaskQueue& queue, const std::uint64_t& lastClosed,
+             std::vector<std::string> refusers = {});
     // Before a session, unless they have gone: who has stopped a technician in another client has not let
     // them in by this one.
     void heedOthers();
+    const std::vector<std::string>& refusers() const { return _refusers; }
     LastWord(const LastWord&) = delete;
     LastWord& operator=(const LastWord&) = delete;
 
@@ -35,6 +40,7 @@ private:
     // What a technician has done does not count there.
     const CQDMTerminalInputHookHelper _hand{this};
     const std::uint64_t& _lastClosed;
+    std::vector<std::string> _refusers;
     // Whoever sits there can remove what the windows have written, also of the one before.
     const consent::CustomersWord _kept{common::util::getModuleDirectory()};
     // The folders of all that have been there. What the customer says to windows whose other processes have

@@ -116,6 +116,12 @@ void TechnicianRights::setCustomer(const std::string& user, bool isAway) {
     _changed();
 }
 
+std::vector<std::string> TechnicianRights::refusers() const {
+    auto users = _answers.refusers();
+    if (stands(Obstacle::Ended)) users.push_back(_answers.lastCustomer());
+    return users;
+}
+
 void TechnicianRights::setFirstCustomer(const std::string& user) {
     if (_answers.lastCustomer().empty()) setCustomer(user, _isCustomerAway);
 }

@@ -86,6 +86,10 @@ public:
     void setFirstCustomer(const std::string& user);
     // They have begun it in another client, and may have kept somebody out there: nobody comes unasked.
     void beginAgain(bool hasRefused);
+    // Who has said no in an agent's session begins the next one paused. Another user's "Resume" lets nobody
+    // in to them.
+    std::vector<std::string> refusers() const;
+    void beginPaused(std::vector<std::string> users) { _answers.setPaused(std::move(users)); }
     // Who sits there, nobody perhaps, and who helps: what others have allowed others is not allowed them. Who
     // is away can't be asked, and needs no windows.
     void setCustomer(const std::string& user, bool isAway);

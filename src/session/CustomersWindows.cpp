@@ -54,9 +54,7 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
 }
 
 void CustomersWindows::heedLostClicks() {
-    const auto untouchedMs = GetTickCount64() - _hand.GetLastLocalTick();
-    if (_silence < longestSilence || untouchedMs > 1000ull * (_silence + 1) || _logonScreen.isUserAway())
-        return;
+    if (_silence < longestSilence || _logonScreen.isUserAway()) return;
     _rights.doubt();
     if (!_rights.technician().empty() && _rights.mayWithout(Obstacle::NobodyHelps, Right::AskCustomer))
         _rights.require(Question::Control);

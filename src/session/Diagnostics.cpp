@@ -41,7 +41,7 @@ bool isSecret(const std::string& key) {
 
 } // namespace
 
-Diagnostics::Diagnostics(ISessionController& session, const consent::TechnicianRights& rights,
+Diagnostics::Diagnostics(ISessionController& session, consent::TechnicianRights& rights,
                          common::ProcessParams& params, interprocess::IIpcController& ipcController,
                          IFileManager& fileManager, RemoteControlRouter toRemoteControl)
     : _session(session),
@@ -202,7 +202,11 @@ void Diagnostics::addSimulations() {
             return reply("Missing argument: time in seconds for how long the applet needs to be stuck");
         const auto seconds = toInt(arguments[1]);
         if (!seconds) return reply("sim_mainthread_stuck, unable to parse");
+        // Nobody could pause it meanwhile.
+        const bool helpsNobody = _rights.stands(consent::Obstacle::NobodyHelps);
+        _rights.set(consent::Obstacle::NobodyHelps, true);
         std::this_thread::sleep_for(std::chrono::seconds(*seconds));
+        _rights.set(consent::Obstacle::NobodyHelps, helpsNobody);
     };
 }
 

@@ -23,9 +23,9 @@ public:
     using RemoteControlRouter = std::function<void(const interprocess::ipcmessages::IpcMessage&)>;
 
     // All must outlive the object.
-    Diagnostics(ISessionController& session, const consent::TechnicianRights& rights,
-                common::ProcessParams& params, interprocess::IIpcController& ipcController,
-                IFileManager& fileManager, RemoteControlRouter toRemoteControl);
+    Diagnostics(ISessionController& session, consent::TechnicianRights& rights, common::ProcessParams& params,
+                interprocess::IIpcController& ipcController, IFileManager& fileManager,
+                RemoteControlRouter toRemoteControl);
     ~Diagnostics() override;
 
 private:
@@ -53,7 +53,7 @@ private:
     void send(helper::ApplicationType to, const DiagCommand& command);
 
     ISessionController& _session;
-    const consent::TechnicianRights& _rights;
+    consent::TechnicianRights& _rights;
     common::ProcessParams& _params;
     interprocess::IIpcController& _ipcController;
     IFileManager& _fileManager;

@@ -1,6 +1,6 @@
 #include "session/Obedience.h"
 
-#include <future>
+#include <algorithm>
 #include <memory>
 #include <utility>
 
@@ -14,11 +14,13 @@ namespace {
 
 using consent::CustomersWord;
 using consent::No;
+using Clock = std::chrono::steady_clock;
 using namespace std::chrono_literals;
 
 constexpr auto lookPeriod = 300ms;
-// A main thread that does not turn for so long hangs.
-constexpr auto patience = 1500ms;
+constexpr int looksPerTurn = 10;
+// A main thread that does not turn for so long hangs. A busy computer needs its time.
+constexpr Clock::duration patienceAfterNo = 1500ms, patience = 60s;
 
 } // namespace
 
@@ -53,23 +55,28 @@ bool Obedience::wait(std::chrono::milliseconds time, bool isForChange) {
 }
 
 void Obedience::watch() {
-    while (wait(lookPeriod, true)) {
-        std::future<void> hasTurned;
+    // The main thread's last task from here: gone when that has turned, or drops it on its way down.
+    std::weak_ptr<int> turn;
+    auto timeLeft = patience;
+    auto lastLook = Clock::now();
+    for (int look = 0; wait(lookPeriod, true); ++look) {
         const auto said = _word.lastRefusal();
-        if (std::exchange(_heeded, said) != said && said) {
-            // Ready also when the task is dropped: the process is on its way down then.
-            auto turn = std::make_shared<std::promise<void>>();
-            hasTurned = turn->get_future();
-            _queue.push([turn = std::move(turn), this] {
-                turn->set_value();
-                _rights.heed();
+        const bool isNo = std::exchange(_heeded, said) != said && said;
+        tellAgents();
+        // What is longer than that, this process has been stopped for as a whole.
+        timeLeft -=
+            std::min<Clock::duration>(Clock::now() - std::exchange(lastLook, Clock::now()), 2 * lookPeriod);
+        if (isNo || (turn.expired() && look % looksPerTurn == 0)) {
+            auto task = std::make_shared<int>();
+            turn = task;
+            timeLeft = isNo ? patienceAfterNo : patience;
+            _queue.push([this, isNo, task = std::move(task)] {
+                if (isNo) _rights.heed();
             });
         }
-        tellAgents();
-        if (!hasTurned.valid()) continue;
-        if (!wait(patience)) return;
-        if (hasTurned.wait_for(0s) == std::future_status::ready) continue;
-        common::Logger("Obedience").fatal("The customer has said no, and this process hangs: it ends");
+        if (turn.expired() || timeLeft > 0s) continue;
+        common::Logger("Obedience")
+            .fatal("This process hangs, and nobody could stop the technician: it ends");
         TerminateProcess(GetCurrentProcess(), 1);
     }
 }

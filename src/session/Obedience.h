@@ -14,7 +14,7 @@ namespace solvane::service {
 // Sees to it that the customer is obeyed, whatever state this process is in. What they say against the
 // technician is on the disk before anybody is told. A thread looks for it there, has the main thread heed it,
 // and ends the process when that one does not turn: the next process begins with it. So neither the link to
-// the windows has to work for it, nor the process checker.
+// the windows has to work for it, nor the process checker. Without a no, it gives the main thread a minute.
 //
 // It also passes the word on to the agents of this computer: whom the customer has kept out is not to come
 // back by one of them.

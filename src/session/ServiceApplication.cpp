@@ -301,7 +301,8 @@ void ServiceApplication::onNoSession() {
 // Called on the Qt thread.
 void ServiceApplication::onLocalSocketMessage(const std::string& error) {
     _taskQueue->push([this, error] {
-        // The technician reads it, and whoever knows the number can enter the session in the customer's place.
+        // The technician reads it, and whoever knows the number can enter the session in the customer's
+        // place.
         _session.eventBlockSendingFailed("Error occured with logger process. Error: " + error +
                                          " SessionId: ***");
         if (const auto records = _logSender.buildRecordsJson(error); !records.empty())

@@ -486,6 +486,22 @@ TEST_CASE("A pause goes on with whoever comes next to an agent's computer, and e
     }
 }
 
+TEST_CASE("Whom one user keeps out has not been let in to them by another one, in an agent's next session") {
+    const auto no = GENERATE(No::Paused, No::Declined, No::Ended);
+    Gate former(false), next(false);
+    former.meet("Paula", "Anna");
+    former.rights->say(no);
+    if (no != No::Ended) {
+        former.rights->setCustomer("Quinn", false);
+        former.rights->resume({});
+    }
+    next.rights->beginPaused(former.rights->refusers());
+    next.meet("Quinn", "Anna");
+    CHECK(next.allowed() == "control files");
+    next.meet("Paula", "Anna");
+    CHECK(next.allowed().empty());
+}
+
 TEST_CASE("A pause from before the process is that of who sits there at its start") {
     Gate gate;
     CustomersWord(gate.machine.folder()).add(No::Paused);

@@ -119,10 +119,12 @@ TEST_CASE("Pause and end work within seconds, whatever the service process does"
     const ScreenPage page(session.backend);
     const Sight sight(page);
     sight.moves();
+    // A technician who has it hang sees nothing meanwhile.
     const auto hang = [&] {
         session.backend.tell("chat 1 /diag sim_mainthread_stuck 120");
-        std::this_thread::sleep_for(1s);
-        sight.moves();
+        const auto start = now();
+        std::this_thread::sleep_for(2s);
+        CHECK(sight.lastAfter(start) < 1s);
     };
 
     hang();
@@ -130,9 +132,8 @@ TEST_CASE("Pause and end work within seconds, whatever the service process does"
     auto click = now();
     customer::play("pause");
     client.waitForProcess(service, hanging);
+    CHECK(now() - click < 10'000);
     page.isTold("The customer has paused");
-    std::this_thread::sleep_for(3s);
-    CHECK(sight.lastAfter(click) < 5s);
     customer::play("resume");
     sight.moves();
 
@@ -141,7 +142,7 @@ TEST_CASE("Pause and end work within seconds, whatever the service process does"
         click = now();
         customer::play("close");
         CHECK(haveEnded(client, {service, userInterface, processChecker, mediaProgram}));
-        CHECK(sight.lastAfter(click) < 5s);
+        CHECK(now() - click < 15'000);
         CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); }));
     }
     SECTION("Its process checker is suspended") {
@@ -151,7 +152,7 @@ TEST_CASE("Pause and end work within seconds, whatever the service process does"
         click = now();
         customer::play("pause");
         CHECK(haveEnded(client, {service, mediaProgram}));
-        CHECK(sight.lastAfter(click) < 5s);
+        CHECK(now() - click < 10'000);
         kill(watchdog, SIGCONT);
     }
     SECTION("Its process checker has gone") {

@@ -102,6 +102,10 @@ TEST_CASE("whoever is typing in another program goes on there, whatever the tech
     CHECK(service.hearsNothing<FileBrowserPermissionResponse>(1s));
     press("Tab s e c r e t Return");
     CHECK(service.hearsNothing<FileBrowserPermissionResponse>(300ms));
+    windows.read();
+    press("Tab Return");
+    CHECK(service.hearsNothing<FileBrowserPermissionResponse>(300ms));
+    windows.read();
     press("Escape");
     CHECK(service.hear<FileBrowserPermissionResponse>().decline);
     typeLater("secret\n");

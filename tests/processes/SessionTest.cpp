@@ -96,8 +96,11 @@ TEST_CASE("A technician helps a customer who has a PIN") {
     REQUIRE(customer::sees("question RemoteControl Ben"));
     customer::play("allow");
     REQUIRE(customer::sees("ControlResumed"));
+    // Nobody but the customer knows that they have paused.
+    session.technician(R"(happen 1 RemoteAccessEventPayload {"event_type":"Paused","event":{}})");
     session.technician("chat 1 /diag get_applet_version");
     REQUIRE(customer::sees("applet_version == 5.11.0.2250"));
+    CHECK_FALSE(contains(customer::play("look"), "ScreenSharingPaused Ben"));
     for (const auto* answer : {"ClipboardChanged", "CustomerScreenShareCommand", "WallpaperResult",
                                "ServiceStatus", "FolderContent"}) {
         INFO(answer);

@@ -1,6 +1,6 @@
 #include "widgets/dialogs/HurryGuard.h"
 
-#include <QEvent>
+#include <QKeyEvent>
 #include <QWidget>
 
 #include "widgets/sharing/InFront.h"
@@ -11,6 +11,8 @@ constexpr int turnMs = 100;
 constexpr int turnsToSee = 2;
 // Shorter than it takes to read a question.
 constexpr int turnsToRead = 7;
+// Who types looks elsewhere, and pauses longer between two fields of a form.
+constexpr int turnsToLookUp = 20;
 
 } // namespace
 
@@ -28,6 +30,7 @@ void HurryGuard::takeTurn() {
         _turnsLeft = _turns;
     else if (_turnsLeft > 0 && _window->isExposed())
         --_turnsLeft;
+    if (_turnsToLookUp > 0) --_turnsToLookUp;
 }
 
 bool HurryGuard::eventFilter(QObject* watched, QEvent* event) {
@@ -40,14 +43,19 @@ bool HurryGuard::eventFilter(QObject* watched, QEvent* event) {
         _timer.start();
         return false;
     }
-    if (_turnsLeft == 0) return false;
+    const bool isKey = event->type() == QEvent::KeyPress;
+    // A no can't be a mistake that lets anybody in.
+    const bool isTyped = isKey && static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape;
+    if (_turnsLeft == 0 && !(isTyped && _turnsToLookUp > 0)) return false;
     switch (event->type()) {
         case QEvent::KeyPress:
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonDblClick:
         case QEvent::TouchBegin:
             // Who goes on where the customer has opened it has seen it.
-            if (_turns == turnsToRead) _turnsLeft = _turns;
+            if (_turns != turnsToRead) return true;
+            _turnsLeft = _turns;
+            if (isKey) _turnsToLookUp = turnsToLookUp;
             return true;
         default:
             return false;

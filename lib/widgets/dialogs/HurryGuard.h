@@ -32,6 +32,8 @@ private:
 
     const int _turns;
     int _turnsLeft = 0;
+    // For whoever was typing.
+    int _turnsToLookUp = 0;
     QPointer<QWindow> _window;
     QTimer _timer;
 };

@@ -21,7 +21,7 @@ bool isWholeOnScreen(const QRect& place) {
 } // namespace
 
 PermissionDialog::PermissionDialog(int seconds, ResultHandler onResult, QWidget* parent)
-    : Dialog(parent), _secondsLeft(seconds) {
+    : Dialog(parent), _seconds(seconds), _secondsLeft(seconds) {
     new HurryGuard(this, HurryGuard::Opened::ByItself);
     installEventFilter(this);
     _timer.setInterval(1000);
@@ -83,9 +83,8 @@ void PermissionDialog::waitForAnswer() {
 }
 
 void PermissionDialog::tick() {
-    // Who has gone away from the question has not answered it.
-    if (!canBeRead(*this) || !isWholeOnScreen(geometry())) return;
-    --_secondsLeft;
+    // Who has gone away from the question has not answered it, and finds it with all its time.
+    _secondsLeft = canBeRead(*this) && isWholeOnScreen(geometry()) ? _secondsLeft - 1 : _seconds;
     _countingButton->setText(countingText());
     if (_secondsLeft == 0) done(_answer);
 }

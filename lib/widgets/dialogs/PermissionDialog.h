@@ -40,6 +40,7 @@ private:
     QString countingText() const;
 
     QDialogButtonBox* _buttonBox = nullptr;
+    const int _seconds;
     int _secondsLeft;
     QTimer _timer{this};
     QPushButton* _countingButton = nullptr;
