@@ -100,6 +100,12 @@ std::wstring toWide(std::string_view utf8) {
     return out;
 }
 
+std::string_view beginningOf(std::string_view utf8, std::size_t mostBytes) {
+    if (utf8.size() <= mostBytes) return utf8;
+    while (mostBytes > 0 && (utf8[mostBytes] & 0xC0) == 0x80) --mostBytes;
+    return utf8.substr(0, mostBytes);
+}
+
 std::u16string toUtf16(std::wstring_view wide) {
     std::u16string out;
     out.reserve(wide.size());

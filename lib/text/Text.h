@@ -10,6 +10,9 @@ namespace text {
 std::string toUtf8(std::wstring_view wide);
 std::wstring toWide(std::string_view utf8);
 
+// No more of a text than that many bytes, and whole characters.
+std::string_view beginningOf(std::string_view utf8, std::size_t mostBytes);
+
 std::u16string toUtf16(std::wstring_view wide);
 std::wstring fromUtf16(std::u16string_view utf16);
 

@@ -39,6 +39,7 @@ constexpr std::int32_t secondsForProxyPassword = 60;
 // The device's token may have been renewed without our hearing of it, or be newer than what the servers
 // remember. So after two refusals the agent introduces itself with the company's, as at first.
 constexpr int triesPerIntroduction = 3;
+constexpr std::size_t longestToken = 4000;
 
 } // namespace
 
@@ -277,7 +278,11 @@ void SessionController::handleMessage(const std::string& json) {
 }
 
 void SessionController::keepDeviceToken(const std::string& token) {
-    if (token.empty()) return _logger.warning("There is no device token in it, the present one stays");
+    // It goes into a header. With one that servers can't take, nobody could ever tell the agent of a better
+    // one.
+    const bool isToken = !token.empty() && token.size() <= longestToken &&
+                         std::all_of(token.begin(), token.end(), [](char c) { return c > ' ' && c <= '~'; });
+    if (!isToken) return _logger.warning("There is no device token in it, the present one stays");
     _params.setValue(param::DeviceToken, token, true);
 }
 

@@ -69,7 +69,7 @@ void Answers::setTechnician(const std::string& name) {
     // Who leaves before the end of a pause needs a new yes from everybody who has made one.
     if (former.empty()) return save();
     for (const auto& user : _record.paused) {
-        if (find(user, former, Question::Control) != Answer::No)
+        if (find(user, former, Question::Control).answer != Answer::No)
             set(user, former, Question::Control, Answer::Open);
         _record.hasRefused = true;
     }
@@ -175,17 +175,15 @@ bool Answers::take(Question question, const std::optional<std::string>& id, Answ
 }
 
 Answer Answers::latest(Question question) const {
-    const auto answer = find(_customer, technician(), question);
+    const auto answer = find(_customer, technician(), question).answer;
     const bool isWelcome = _record.isAnybodyWelcome && _customer == firstCustomer();
     return answer == Answer::None && question == Question::Control && isWelcome ? Answer::Yes : answer;
 }
 
 bool Answers::isRefused() const {
-    const auto& all = _record.said;
-    const auto said =
-        std::find_if(all.begin(), all.end(), isAbout(lastCustomer(), technician(), Question::Control));
-    if (said != all.end() && said->word != Answer::None) return said->word == Answer::No;
-    return std::any_of(all.begin(), all.end(), [this](const Said& other) {
+    const auto word = find(lastCustomer(), technician(), Question::Control).word;
+    if (word != Answer::None) return word == Answer::No;
+    return std::any_of(_record.said.begin(), _record.said.end(), [this](const Said& other) {
         return other.user == lastCustomer() && other.question == Question::Control &&
                other.word == Answer::No;
     });
@@ -195,10 +193,10 @@ bool Answers::isUnanswered() const {
     return contains(_record.unanswered, _customer);
 }
 
-Answer Answers::find(const std::string& user, const std::string& technician, Question question) const {
+Answers::Said Answers::find(const std::string& user, const std::string& technician, Question question) const {
     const auto& all = _record.said;
     const auto said = std::find_if(all.begin(), all.end(), isAbout(user, technician, question));
-    return said == all.end() ? Answer::None : said->answer;
+    return said == all.end() ? Said() : *said;
 }
 
 Answers::Said& Answers::at(const std::string& user, const std::string& technician, Question question) {

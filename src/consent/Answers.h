@@ -107,7 +107,7 @@ public:
     };
 
 private:
-    Answer find(const std::string& user, const std::string& technician, Question question) const;
+    Said find(const std::string& user, const std::string& technician, Question question) const;
     Said& at(const std::string& user, const std::string& technician, Question question);
     void set(const std::string& user, const std::string& technician, Question question, Answer answer);
     void endWelcome(const std::string& user);

@@ -97,10 +97,10 @@ void CustomersWord::hear(const std::filesystem::path& client, std::optional<Time
         // One from the future says nothing: the clock has been set back.
         return missing || time > Time::clock::now() ? std::nullopt : std::optional(time);
     };
-    const bool isAnswered = timeOf(answered) && refusal <= timeOf(answered);
-    if (!isAnswered && refusal && timeOf(file) == refusal) return;
+    const bool isNews = refusal > timeOf(answered);
+    if (isNews && timeOf(file) == refusal) return;
     common::makeWay(file);
-    if (isAnswered || !refusal) return;
+    if (!isNews) return;
     common::makeWay(answered);
     std::error_code ignored;
     if (common::appendToOwnFile(file, {})) last_write_time(file, *refusal, ignored);

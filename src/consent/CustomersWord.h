@@ -54,7 +54,7 @@ public:
     }
     // Also in another client.
     std::optional<Time> lastNo() const;
-    bool hasRefusedAnybody() const { return lastToAnybody() || !files(heard).empty(); }
+    bool hasRefusedAnybody() const { return lastNo().has_value(); }
     // Before a session, so that the first no finds room on a disk that takes no new file.
     bool keepRoom() const;
     void add(No no) const;

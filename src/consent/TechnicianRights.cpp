@@ -55,9 +55,8 @@ void TechnicianRights::set(Obstacle obstacle, bool stands) {
 }
 
 void TechnicianRights::setOpenedUnattended(bool isOpened) {
-    if (std::exchange(_isOpenedUnattended, isOpened) == isOpened) return;
+    _isOpenedUnattended = isOpened;
     applyAnswers();
-    _changed();
 }
 
 void TechnicianRights::say(No no) {
@@ -144,8 +143,9 @@ void TechnicianRights::setTechnician(const std::string& name) {
     if (isOther && stands(Obstacle::Paused) && !_word.stands(No::ToSomebody)) _word.add(No::ToSomebody);
     _isOpenedUnattended = false;
     _answers.setTechnician(name);
-    // With an agent nobody is asked for whoever takes over, and that may be the one who was refused.
-    if (!_hasCustomer && isOther && _word.hasRefusedAnybody()) say(No::Paused);
+    // With an agent, whoever takes over may be the one who was refused, and nobody asked for them.
+    const bool isUnclear = !needsYes() && _answers.latest(Question::Control) != Answer::Yes;
+    if (!_hasCustomer && isOther && isUnclear && _word.hasRefusedAnybody()) say(No::Paused);
     applyAnswers();
     // Who takes over may be no better off, but the customer is asked for them.
     _changed();

@@ -8,6 +8,7 @@
 #include "common/logging/Logger.h"
 #include "system/SessionStore.h"
 #include "text/Number.h"
+#include "text/Random.h"
 #include "text/json/JsonRecord.h"
 
 namespace solvane::service {
@@ -176,6 +177,23 @@ void ChatLog::add(SystemMessage message) {
     } else if (_heard.insert(message.messageId).second && _kept.erase(message.messageId) == 0) {
         append(std::move(message));
     }
+}
+
+void ChatLog::tellAccess(common::SystemMessage now, const std::string& technician) {
+    using Notice = common::SystemMessage;
+    std::optional<Notice> last;
+    for (std::size_t place = 0; place < _items.size(); ++place) {
+        const auto* const notice = std::get_if<SystemMessage>(&_items[place]);
+        if (notice && common::isAboutAccess(notice->message) && isShown(place)) last = notice->message;
+    }
+    if (last == Notice::ControlResumed) last = Notice::RemoteControlConnected;
+    if (last.value_or(Notice::RemoteControlConnected) == now) return;
+    const auto time = common::util::getCurrentTimeMillis() + _lead.value_or(0);
+    add(SystemMessage{_customers.empty() ? time : std::max(time, _customers.back().start),
+                      common::util::generateUuid(),
+                      common::SystemMessageType::Alert,
+                      now,
+                      {technician}});
 }
 
 bool ChatLog::isNew(const ChatMessage& message) const {

@@ -40,6 +40,9 @@ public:
     void keepFor(const std::string& user, const std::string& id);
 
     void add(SystemMessage message);
+    // What is, in a line of the client's own, if the last one that these windows show says otherwise. Whoever
+    // has been told nothing so far reads of a pause alone.
+    void tellAccess(common::SystemMessage now, const std::string& technician);
     // False when the service has told of the line before, or there is no room.
     bool isNew(const ChatMessage& message) const;
     void add(const ChatMessage& message);

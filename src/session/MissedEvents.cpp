@@ -164,7 +164,7 @@ void IncomingMessages::showHistory(std::vector<const SessionEventPayload*> event
 
 void IncomingMessages::showInChat(const SessionEventPayload& event, const std::string& technician,
                                   bool isHistory) {
-    auto id = beginningOf(event.id());
+    const auto id = beginningOf(event.id());
     const auto time = toMilliseconds(event.time());
     const auto show = [&](SystemMessageType type, SystemMessage message,
                           const std::vector<std::string>& arguments = {}) {
@@ -180,8 +180,6 @@ void IncomingMessages::showInChat(const SessionEventPayload& event, const std::s
         return _session.files().onEvent(*transfer, technician, time, isHistory);
     if (const auto* const access = event.event_as<RemoteAccessEventPayload>()) {
         const bool isView = access->remote_access_type() == RemoteAccessType::RemoteView;
-        // Another one under a known id changes what the technician may do all the same.
-        id += std::string(EnumNameRemoteAccessEvent(access->event_type())) + (isView ? "View" : "Control");
         if (access->event_type() == RemoteAccessEvent::Started) {
             // The service may go by a colleague's yes: who helps now has none as long as the question stands.
             const bool isAsked = !isHistory && _rights.stands(consent::Obstacle::Asked);
@@ -192,11 +190,13 @@ void IncomingMessages::showInChat(const SessionEventPayload& event, const std::s
                  : isView  ? SystemMessage::RemoteViewConnected
                            : SystemMessage::RemoteControlConnected,
                  {technician});
-        } else if (access->event_type() == RemoteAccessEvent::Paused) {
-            // Only the customer knows whether they have.
-            if (!_rights.stands(consent::Obstacle::Paused)) return;
+            return;
+        }
+        // Only the customer knows whether they have paused.
+        const bool isPaused = _rights.stands(consent::Obstacle::Paused);
+        if (access->event_type() == RemoteAccessEvent::Paused && isPaused) {
             show(SystemMessageType::Alert, SystemMessage::ScreenSharingPaused, {technician});
-        } else if (access->event_type() == RemoteAccessEvent::Resumed) {
+        } else if (access->event_type() == RemoteAccessEvent::Resumed && !isPaused) {
             show(SystemMessageType::Alert,
                  _rights.stands(consent::Obstacle::OnlyLooks) ? SystemMessage::ScreenSharingResumed
                                                               : SystemMessage::ControlResumed,

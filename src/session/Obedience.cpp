@@ -30,26 +30,20 @@ Obedience::Obedience(common::ITaskQueue& queue, consent::TechnicianRights& right
 void Obedience::stop() {
     if (!_thread.joinable()) return;
     _changes.disconnect();
-    {
-        const std::lock_guard lock(_mutex);
-        _isOver = true;
-    }
-    _end.notify_all();
+    wake(_isOver);
     _thread.join();
     tellAgents();
 }
 
-void Obedience::onChange() {
-    {
-        const std::lock_guard lock(_mutex);
-        _hasChanged = true;
-    }
-    _end.notify_all();
+void Obedience::wake(bool& reason) {
+    const std::lock_guard lock(_mutex);
+    reason = true;
+    _reasons.notify_all();
 }
 
-bool Obedience::wait(std::chrono::milliseconds time, bool isForChange) {
+bool Obedience::wait() {
     std::unique_lock lock(_mutex);
-    _end.wait_for(lock, time, [&] { return _isOver || (isForChange && _hasChanged); });
+    _reasons.wait_for(lock, lookPeriod, [this] { return _isOver || _hasChanged; });
     _hasChanged = false;
     return !_isOver;
 }
@@ -59,7 +53,7 @@ void Obedience::watch() {
     std::weak_ptr<int> turn;
     auto timeLeft = patience;
     auto lastLook = Clock::now();
-    for (int look = 0; wait(lookPeriod, true); ++look) {
+    for (int look = 0; wait(); ++look) {
         const auto said = _word.lastRefusal();
         const bool isNo = std::exchange(_heeded, said) != said && said;
         tellAgents();

@@ -31,9 +31,9 @@ public:
 
 private:
     void watch();
-    void onChange();
-    // False when the watch is over.
-    bool wait(std::chrono::milliseconds time, bool isForChange = false);
+    void wake(bool& reason);
+    // For the next look. False when there is none.
+    bool wait();
     void tellAgents();
 
     common::ITaskQueue& _queue;
@@ -43,13 +43,13 @@ private:
     bool _hasTold = false;
 
     std::mutex _mutex;
-    std::condition_variable _end;
+    std::condition_variable _reasons;
     bool _isOver = false;
     bool _hasChanged = false;
     std::thread _thread{&Obedience::watch, this};
     // The agents hear of it before a technician who may go on can end every process that knows of a no. Their
     // folders may take their time, and only the thread waits for them.
-    consent::TechnicianRights::Subscription _changes{_rights.onChange([this] { onChange(); })};
+    consent::TechnicianRights::Subscription _changes{_rights.onChange([this] { wake(_hasChanged); })};
 };
 
 } // namespace solvane::service

@@ -12,6 +12,6 @@ inline constexpr std::size_t longestName = 1000;
 
 // As much of a text of the service's as anybody needs. A short message can name one of megabytes a thousand
 // times, and each line of the chat keeps its own.
-std::string beginningOf(const flatbuffers::String* text, std::size_t longest = longestName);
+std::string beginningOf(const flatbuffers::String* received, std::size_t longest = longestName);
 
 } // namespace solvane::service

@@ -15,9 +15,7 @@ using Event = ISessionController::Event;
 using Client = ISessionControllerClient;
 using consent::Obstacle;
 
-const char* origin(bool isHistory) {
-    return isHistory ? "History" : "Active";
-}
+constexpr std::int64_t lineMs = 1000;
 
 } // namespace
 
@@ -85,7 +83,7 @@ void IncomingMessages::addRemoteAccessEvents() {
                          doesTechnicianShow ? " overrode to Technician"
                          : isPaused         ? " overrode to Paused"
                                             : "",
-                         origin(isHistory));
+                         isHistory ? "History" : "Active");
             if (isPaused) _session.sendScreenShareCommand(true);
         }
     });
@@ -99,12 +97,8 @@ void IncomingMessages::addRemoteAccessEvents() {
         }
     });
     // Only the customer pauses and resumes: what comes back of it may be older than the latest word.
-    events.on<Paused>([this](const auto&, bool isHistory) {
-        _logger.info("SolvaneProtocol - Paused! - %s", origin(isHistory));
-    });
-    events.on<Resumed>([this](const auto&, bool isHistory) {
-        _logger.info("SolvaneProtocol - Resumed!- %s", origin(isHistory));
-    });
+    events.on<Paused>([this](const auto&, bool) { _logger.info("SolvaneProtocol - Paused! - Active"); });
+    events.on<Resumed>([this](const auto&, bool) { _logger.info("SolvaneProtocol - Resumed!- Active"); });
 }
 
 void IncomingMessages::setHelper(const flatbuffers::String* name) {
@@ -134,6 +128,14 @@ void IncomingMessages::setHelping(bool isHelping, bool isHistory) {
 void IncomingMessages::setRemoteAccess(RemoteAccessType type) {
     _remoteAccessType = type;
     _rights.set(Obstacle::OnlyLooks, type == RemoteAccessType::RemoteView);
+    // Once the event has its line, if it is a new one to the chat.
+    _queue.push(
+        [this] {
+            if (_rights.may(consent::Right::Control))
+                _session.chat().tellAccess(common::SystemMessage::RemoteControlConnected,
+                                           _rights.technician());
+        },
+        lineMs);
 }
 
 void IncomingMessages::setTechnicianShows(bool doesShow) {

@@ -28,11 +28,6 @@ namespace {
 constexpr auto patience = 10s;
 constexpr char productTitle[] = "Veyradesk Remote Support";
 
-void enterFolder(const std::filesystem::path& folder) {
-    std::error_code ignored;
-    std::filesystem::current_path(folder, ignored);
-}
-
 bool isService(const std::string& name) {
     return isSessionService(helper::toApplicationType(name));
 }
@@ -57,7 +52,8 @@ UiApplication::~UiApplication() {
 
 bool UiApplication::start() {
     const auto installationId = _params.getValue(param::InstallationId);
-    enterFolder(common::util::getAppDataFolder());
+    std::error_code ignored;
+    std::filesystem::current_path(common::util::getAppDataFolder(), ignored);
     _logger.info("ui starting ====================================================================");
     _logger.info("application installation id: '%s'", installationId.c_str());
     // Of this user's: what others start says nothing.
@@ -160,10 +156,6 @@ void UiApplication::later(std::function<void()> work) {
     _taskQueue->push(std::move(work), common::ITaskQueue::TaskPriority::High);
 }
 
-void UiApplication::tellService(const IpcMessage& message) {
-    _ipcController->send(Kind::Attended, persistence::json_serialize(message));
-}
-
 void UiApplication::onIpcClientConnected(const std::string& name) {
     _logger.info("ipc client connected: '%s'", name.c_str());
     _word->onConnected(name);
@@ -232,7 +224,7 @@ void UiApplication::obey(const DiagCommand& diagnostics) const {
 }
 
 void UiApplication::onClipboardTextChanged(const std::string& text) {
-    tellService(ClipboardChanged{text});
+    _ipcController->send(Kind::Attended, persistence::json_serialize(ClipboardChanged{text}));
 }
 
 void UiApplication::close(const CloseRequest& request) {

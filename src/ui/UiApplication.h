@@ -55,7 +55,6 @@ private:
     void destroy();
     // Runs when the event that leads to it is over.
     void later(std::function<void()> work);
-    void tellService(const interprocess::ipcmessages::IpcMessage& message);
 
     common::Logger _logger{"UiApplication"};
     common::ITaskScheduler& _scheduler;

@@ -252,6 +252,8 @@ TEST_CASE("An agent that hangs starts anew, and keeps the word of whoever sits t
     REQUIRE(reached.shows("customers", "picked up by Anna"));
     REQUIRE(customer::sees("RemoteControlConnected Anna"));
     const auto obeys = [&](const std::string& word) {
+        // Until then the customer could not have paused it.
+        std::this_thread::sleep_for(3s);
         const auto hanging = client.waitForProcess(InstalledAgent::program);
         servers.tell("chat 1 /diag sim_mainthread_stuck 600");
         std::this_thread::sleep_for(1s);

@@ -268,8 +268,16 @@ TEST_CASE("Who has come to see the screen may do no more, until the customer hea
     test.receive(accepted({pickedUp("1", 1), begins(RemoteAccessType::RemoteView)}));
     CHECK(test.rights->may(Right::SeeScreen));
     for (const auto right : {Right::Control, Right::GetClipboard}) CHECK_FALSE(test.rights->may(right));
+    test.session->sendChatHistory();
+    test.settle();
+    const auto told = test.count<SystemMessage>();
+    // Whatever the servers call it: this line is in the chat.
     test.receive(begins(RemoteAccessType::RemoteControl).live());
     CHECK(test.rights->may(Right::Control));
+    test.advance(1000);
+    REQUIRE(test.count<SystemMessage>() == told + 1);
+    CHECK(std::get<SystemMessage>(test.links.toUi.back()).message ==
+          common::SystemMessage::RemoteControlConnected);
     test.receive(begins(RemoteAccessType::RemoteView).live());
     CHECK_FALSE(test.rights->may(Right::Control));
 }

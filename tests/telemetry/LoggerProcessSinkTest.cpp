@@ -63,11 +63,11 @@ while text:
         CHECK(application.messages.waitFor(1) == std::vector<std::string>{"upload failed"});
 
         logging.messageEngine()->setMessageHandler(nullptr);
-        metrics.report({"last", {{"text", std::string(1'000'000, 'x')}}});
+        metrics.report({"last", {{"text", std::string(99'000, 'x')}}});
         common::Logger::shutdown();
     }
     platform->shutdown();
-    CHECK(loggerProcess.readLine().size() > 1'000'000);
+    CHECK(loggerProcess.readLine().size() > 99'000);
     CHECK(loggerProcess.readLine().empty());
 }
 

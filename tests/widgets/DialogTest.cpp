@@ -227,7 +227,7 @@ TEST_CASE_METHOD(WindowsFixture,
         QTranslator texts;
         REQUIRE(texts.load(QLocale(language), "strings", "_", ":/localization"));
         QCoreApplication::installTranslator(&texts);
-        const auto ours = ask("").split("“”");
+        const auto ours = ask("Ann").split("“Ann”");
         const auto asked = ask(thief.toStdString());
         QCoreApplication::removeTranslator(&texts);
         // Between our own words there are two names, each in its marks, and no other mark.

@@ -17,6 +17,7 @@
 #include "common/logging/Masking.h"
 #include "common/logging/RecordQueue.h"
 #include "common/logging/RepeatFilter.h"
+#include "text/Text.h"
 #include "text/json/JsonObjectReader.h"
 #include "windows.h"
 
@@ -122,6 +123,7 @@ LogRecord makeRecord(const LogCall& call) {
     record.facility = call.facility;
     record.message = call.message;
     maskMessage(record.message);
+    record.message.resize(text::beginningOf(record.message, metrics::longestText).size());
     return record;
 }
 

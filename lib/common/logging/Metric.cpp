@@ -4,10 +4,17 @@
 #include <sstream>
 #include <utility>
 
+#include "text/Text.h"
+
 namespace common::metrics {
 
 Metric::Metric(std::string metricTag, std::map<std::string, MetricValue>&& metricValues)
-    : tag(std::move(metricTag)), values(std::exchange(metricValues, {})) {}
+    : tag(std::move(metricTag)), values(std::exchange(metricValues, {})) {
+    for (auto& [name, value] : values) {
+        if (auto* const content = std::get_if<std::string>(&value))
+            content->resize(text::beginningOf(*content, longestText).size());
+    }
+}
 
 std::string Metric::toString() const {
     std::ostringstream text;

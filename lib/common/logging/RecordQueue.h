@@ -71,8 +71,8 @@ public:
     };
 
     using Need = LogFlusher::Need;
-    // Both say whether somebody has to be called for the delivery: when the first record comes that is wanted,
-    // and when the queue has become so long that it should not wait.
+    // Both say whether somebody has to be called for the delivery: when the first record comes that is
+    // wanted, and when the queue has become so long that it should not wait.
     Need push(const LogCall& call, bool isWanted);
     // For what is more than a call: telemetry, and records of other processes.
     Need push(LogRecord record);
