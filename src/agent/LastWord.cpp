@@ -2,10 +2,13 @@
 
 #include <algorithm>
 #include <chrono>
-#include <utility>
+#include <sstream>
 
+#include "common/AtomicFile.h"
+#include "common/OwnFile.h"
 #include "system/Sessions.h"
 #include "system/Users.h"
+#include "text/Text.h"
 
 namespace solvane::unattended {
 namespace {
@@ -14,11 +17,26 @@ constexpr std::int64_t lookMs = 10'000;
 constexpr std::chrono::milliseconds longestRest = std::chrono::minutes(10);
 constexpr std::chrono::milliseconds longestReturn = std::chrono::minutes(1);
 
+std::filesystem::path refusersFile() {
+    return common::util::getServiceFolder() / "refusers";
+}
+
 } // namespace
 
-LastWord::LastWord(common::ITaskQueue& queue, const std::uint64_t& lastClosed,
-                   std::vector<std::string> refusers)
-    : _lastClosed(lastClosed), _refusers(std::move(refusers)) {
+void LastWord::keepRefusers(const std::vector<std::string>& users) {
+    std::string lines;
+    for (const auto& user : users) lines += user + '\n';
+    common::replaceFile(text::toWide(refusersFile().string()), lines);
+}
+
+std::vector<std::string> LastWord::refusers() {
+    std::istringstream lines(common::readOwnFile(refusersFile()));
+    std::vector<std::string> users;
+    for (std::string user; std::getline(lines, user);) users.push_back(user);
+    return users;
+}
+
+LastWord::LastWord(common::ITaskQueue& queue, const std::uint64_t& lastClosed) : _lastClosed(lastClosed) {
     consent::CustomersWord().keepForNext();
     keep();
     queue.push(
@@ -75,7 +93,7 @@ void LastWord::forget() {
     consent::CustomersWord().forget();
     _kept.forget();
     _others.clear();
-    _refusers.clear();
+    keepRefusers({});
 }
 
 } // namespace solvane::unattended

@@ -20,14 +20,14 @@ namespace solvane::unattended {
 // back. Lives on the main thread.
 class LastWord {
 public:
-    // Both must outlive the object. `lastClosed` is when the screen was, and `refusers` are those who have
-    // kept anybody out in the session.
-    LastWord(common::ITaskQueue& queue, const std::uint64_t& lastClosed,
-             std::vector<std::string> refusers = {});
+    // Both must outlive the object. `lastClosed` is when the screen was.
+    LastWord(common::ITaskQueue& queue, const std::uint64_t& lastClosed);
     // Before a session, unless they have gone: who has stopped a technician in another client has not let
     // them in by this one.
     void heedOthers();
-    const std::vector<std::string>& refusers() const { return _refusers; }
+    // The users who have kept anybody out in the last session. Outlives the agent.
+    static void keepRefusers(const std::vector<std::string>& users);
+    static std::vector<std::string> refusers();
     LastWord(const LastWord&) = delete;
     LastWord& operator=(const LastWord&) = delete;
 
@@ -40,7 +40,6 @@ private:
     // What a technician has done does not count there.
     const CQDMTerminalInputHookHelper _hand{this};
     const std::uint64_t& _lastClosed;
-    std::vector<std::string> _refusers;
     // Whoever sits there can remove what the windows have written, also of the one before.
     const consent::CustomersWord _kept{common::util::getModuleDirectory()};
     // The folders of all that have been there. What the customer says to windows whose other processes have

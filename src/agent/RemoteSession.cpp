@@ -25,12 +25,12 @@ RemoteSession::RemoteSession(Host host, Events events) : _host(std::move(host)),
     keepWord();
 }
 
-void RemoteSession::keepWord(std::vector<std::string> refusers) {
+void RemoteSession::keepWord() {
     // A session whose file is still there needs it: one that is over would go on without.
     if (hasParameters()) return;
     // Who begins the sessions wants them.
     if (_host.params.getBool(param::Offline, false)) return consent::CustomersWord().forget();
-    _lastWord = std::make_unique<LastWord>(_host.queue, _lastClosed, std::move(refusers));
+    _lastWord = std::make_unique<LastWord>(_host.queue, _lastClosed);
 }
 
 bool RemoteSession::hasParameters() {
@@ -48,10 +48,8 @@ bool RemoteSession::start() {
         return false;
     }
     auto file = common::openMainFile(common::sessionFile, common::IParams::AccessLevel::ReadWrite);
-    if (_lastWord) {
-        _lastWord->heedOthers();
-        _refusers = _lastWord->refusers();
-    }
+    _isNew = _lastWord != nullptr;
+    if (_lastWord) _lastWord->heedOthers();
     _lastWord.reset();
     copyParameters(*file);
     // With a lock: those who capture the screen or elevate read it on threads of their own.
@@ -96,7 +94,7 @@ void RemoteSession::launch() {
         _host.params.getBool(param::Offline, false) ? service::SessionHost::CustomersAgent
                                                     : service::SessionHost::Agent);
     _application->setDelegate(this);
-    if (_refusers) _application->rights().beginPaused(*std::exchange(_refusers, {}));
+    if (std::exchange(_isNew, false)) _application->rights().beginPaused(LastWord::refusers());
     if (_application->start()) return;
     _host.logger.error("ServiceApplication init failed.");
     giveUp();
@@ -107,13 +105,13 @@ void RemoteSession::end() {
     _isOver = false;
     // Nor does what was planned for it begin.
     ++_plan;
-    auto refusers = _application->rights().refusers();
+    LastWord::keepRefusers(_application->rights().refusers());
     _application.reset();
     _params.reset();
     _host.logger.setSessionId({});
     _host.params.removeValue(param::SessionId);
     forget(_host.logger);
-    keepWord(std::move(refusers));
+    keepWord();
     _events.ended();
 }
 

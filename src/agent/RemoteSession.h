@@ -2,9 +2,7 @@
 
 #include <functional>
 #include <memory>
-#include <optional>
 #include <string>
-#include <vector>
 
 #include "agent/LastWord.h"
 #include "application/IApplication.h"
@@ -63,7 +61,7 @@ public:
     static void forget(common::ILogger& logger);
 
 private:
-    void keepWord(std::vector<std::string> refusers = {});
+    void keepWord();
     void copyParameters(common::JsonFileParams& file) const;
     void run();
     void launch();
@@ -97,8 +95,8 @@ private:
         });
     // While there is no session.
     std::unique_ptr<LastWord> _lastWord;
-    // For the one that begins.
-    std::optional<std::vector<std::string>> _refusers;
+    // Who has said no in the one before finds that in this one.
+    bool _isNew = false;
     std::unique_ptr<common::Params> _params;
     std::unique_ptr<service::ServiceApplication> _application;
     // It has let go of everything; the object waits to be released.

@@ -88,14 +88,6 @@ void Answers::setPaused(bool isPaused) {
     save();
 }
 
-std::vector<std::string> Answers::refusers() const {
-    auto users = _record.paused;
-    for (const auto& said : _record.said) {
-        if (said.question == Question::Control && said.word == Answer::No) setIn(users, said.user, true);
-    }
-    return users;
-}
-
 void Answers::setPaused(std::vector<std::string> users) {
     _record.paused = std::move(users);
     save();

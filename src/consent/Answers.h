@@ -51,8 +51,8 @@ public:
     // That of who sits there, or has just left. Each user has a pause of their own, and finds it again.
     void setPaused(bool isPaused);
     bool isPaused() const;
-    // All users who have kept anybody out. They can begin another session so.
-    std::vector<std::string> refusers() const;
+    // Of all users, for the next session.
+    const std::vector<std::string>& paused() const { return _record.paused; }
     void setPaused(std::vector<std::string> users);
 
     // Who begins another client for the same session has let in there whom they wanted.

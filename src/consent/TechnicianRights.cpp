@@ -103,6 +103,8 @@ void TechnicianRights::setCustomer(const std::string& user, bool isAway) {
     const auto former = _answers.lastCustomer();
     // With an agent, whoever sits there may only have changed to their own account.
     const bool isHeld = !_hasCustomer && hasRefusedAnybody();
+    // Whatever no it was, they find it when they are back, in the next session too.
+    if (isHeld && isRefused()) _answers.setPaused(true);
     _answers.setCustomer(user);
     // What one has answered keeps nobody out for the next. Each has a pause of their own.
     if (!user.empty() && !former.empty() && user != former) {
@@ -116,8 +118,8 @@ void TechnicianRights::setCustomer(const std::string& user, bool isAway) {
 }
 
 std::vector<std::string> TechnicianRights::refusers() const {
-    auto users = _answers.refusers();
-    if (stands(Obstacle::Ended)) users.push_back(_answers.lastCustomer());
+    auto users = _answers.paused();
+    if (isRefused()) users.push_back(_answers.lastCustomer());
     return users;
 }
 

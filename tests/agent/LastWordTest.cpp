@@ -25,11 +25,14 @@ TEST_CASE(
         word.add(No::Paused);
         last_write_time(common::util::getAppDataFolder() / "customer-paused", said);
     }
-    solvane::unattended::LastWord last(*queue, lastClosed);
+    using solvane::unattended::LastWord;
+    LastWord::keepRefusers({"Paula"});
+    LastWord last(*queue, lastClosed);
     // While it waits for the next session.
     if (!isHere) word.hear("another client", said);
     last.heedOthers();
     CHECK(word.stands(No::Paused) == isKept);
     CHECK(word.hasRefusedAnybody() == isKept);
+    CHECK(LastWord::refusers() == (isKept ? std::vector<std::string>{"Paula"} : std::vector<std::string>()));
     word.forget();
 }
