@@ -13,10 +13,10 @@ std::filesystem::path getModuleDirectory();
 // An agent's installer names that folder after the company. Empty when the name is no company's number.
 std::string getCompanyOfFolder();
 
-// "appdata" beside the executable, made when missing: log files and what else the processes of one
-// installation write for each other. Only they ever get in, and with the windows whoever sits at the
-// computer: common/OwnFile.h keeps a service from being led elsewhere. A client that can't have one where it
-// lies begins elsewhere, see application/PrivateStart.h.
+// "appdata" beside the executable, made when missing: log files, and a folder of each user for their windows,
+// see system/UsersFolder.h. Only the installation's processes ever get in, and with the windows whoever sits
+// at the computer: common/OwnFile.h keeps a service from being led elsewhere. A client that can't have one
+// where it lies begins elsewhere, see application/PrivateStart.h.
 std::filesystem::path getAppDataFolder();
 // "service" beside it, for what only those processes keep that run as the service does: crash reports, events
 // that wait for the servers, passwords. No windows write there, so neither does who sits at the computer.

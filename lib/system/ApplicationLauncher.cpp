@@ -5,6 +5,7 @@
 #include "common/params/MainFile.h"
 #include "common/params/WindowsParams.h"
 #include "system/SignCertificate.h"
+#include "system/UsersFolder.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
 
@@ -45,7 +46,11 @@ bool sendRequestLaunchApplication(DWORD sessionId, ApplicationType type,
     if (const bool isTray =
             type == uiOf(ApplicationType::Unattended) || type == uiOf(ApplicationType::CustomerAttendedApp);
         (isTray || type == ApplicationType::AttendedUi) &&
-        !common::WindowsParams::write(isTray ? common::agentFile : common::sessionFile))
+        !common::WindowsParams::write(
+            common::util::getUsersFolder(mode == LaunchMode::Child
+                                             ? common::wts::GetServedUserName()
+                                             : common::wts::GetSessionDomainAndUserName(sessionId)),
+            isTray ? common::agentFile : common::sessionFile))
         logger.warning("What the windows have to know can't be written");
     const auto command = makeCommandLine(path, arguments);
     if (mode == LaunchMode::Child) return common::wts::RunProcess(command, started);

@@ -1,8 +1,11 @@
 #include "system/SessionStore.h"
 
+#include <vector>
+
 #include "common/AtomicFile.h"
 #include "common/Folders.h"
 #include "common/params/Parameters.h"
+#include "system/UsersFolder.h"
 #include "text/Text.h"
 
 namespace common {
@@ -16,7 +19,7 @@ constexpr char ownSalt[] = "session";
 std::filesystem::path filePath(SessionStore::Content content) {
     constexpr const char* names[] = {"session-service.json", "session-chat.json", "session.json"};
     const auto folder =
-        content == SessionStore::Content::Windows ? util::getAppDataFolder() : util::getModuleDirectory();
+        content == SessionStore::Content::Windows ? util::getUsersFolder() : util::getModuleDirectory();
     return folder / names[static_cast<int>(content)];
 }
 
@@ -47,15 +50,21 @@ bool SessionStore::keepRoom() {
 }
 
 void SessionStore::remove() {
+    std::vector<std::filesystem::path> files{filePath(Content::Chat)};
+    for (const auto& folder : util::findUsersFolders(util::getAppDataFolder()))
+        files.push_back(folder / filePath(Content::Windows).filename());
     std::error_code ignored;
-    for (const auto content : {Content::Answers, Content::Chat, Content::Windows}) {
-        const auto path = filePath(content);
-        const auto name = text::toWide(path.string());
-        const bool keepsRoom = content == Content::Answers;
-        if (!keepsRoom) std::filesystem::remove(text::toUtf8(spareOf(name)), ignored);
-        if (!keepsRoom || !replaceFileFromSpare(name, "{}")) std::filesystem::remove(path, ignored);
-        std::filesystem::remove(outdatedMarkOf(name), ignored);
+    for (const auto& file : files) {
+        const auto name = text::toWide(file.string());
+        for (const auto& path :
+             {file, std::filesystem::path(text::toUtf8(spareOf(name))), outdatedMarkOf(name)})
+            std::filesystem::remove(path, ignored);
     }
+    // This one keeps its room.
+    const auto answers = filePath(Content::Answers);
+    const auto name = text::toWide(answers.string());
+    if (!replaceFileFromSpare(name, "{}")) std::filesystem::remove(answers, ignored);
+    std::filesystem::remove(outdatedMarkOf(name), ignored);
 }
 
 } // namespace common

@@ -331,6 +331,8 @@ void AppletUiProvider::togglePause() {
     constexpr qint64 unreadMs = 1000;
     if (_access.isPaused && _sinceShown.isValid() && _sinceShown.elapsed() < unreadMs) return;
     _access.isPaused = !_access.isPaused;
+    // Nor does a second click of somebody who makes sure.
+    _sinceShown.start();
     if (_onPause) _onPause(_access.isPaused);
     show();
 }

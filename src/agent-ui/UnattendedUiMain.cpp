@@ -17,6 +17,7 @@
 #include "qt-platform/QtMainLoop.h"
 #include "surroundings/Surroundings.h"
 #include "system/CrashHandler.h"
+#include "system/UsersFolder.h"
 #include "telemetry/LoggingSetup.h"
 #include "widgets/QtUiPlatform.h"
 #include "widgets/WindowApplication.h"
@@ -31,7 +32,8 @@ enum Priority { File, CommandLine };
 
 void addFiles(common::Params& params) {
     common::enterWorkFolder(params);
-    params.addLayer(std::make_unique<common::WindowsParams>(common::agentFile), File);
+    params.addLayer(
+        std::make_unique<common::WindowsParams>(common::util::getUsersFolder(), common::agentFile), File);
     std::error_code ignored;
     std::filesystem::current_path(common::util::getAppDataFolder(), ignored);
 }

@@ -2,43 +2,27 @@
 
 #include <algorithm>
 #include <chrono>
-#include <sstream>
+#include <utility>
 
-#include "common/AtomicFile.h"
-#include "common/OwnFile.h"
 #include "system/Sessions.h"
 #include "system/Users.h"
-#include "text/Text.h"
 
 namespace solvane::unattended {
 namespace {
+
+using consent::CustomersWord;
 
 constexpr std::int64_t lookMs = 10'000;
 constexpr std::chrono::milliseconds longestRest = std::chrono::minutes(10);
 constexpr std::chrono::milliseconds longestReturn = std::chrono::minutes(1);
 
-std::filesystem::path refusersFile() {
-    return common::util::getServiceFolder() / "refusers";
-}
-
 } // namespace
 
-void LastWord::keepRefusers(const std::vector<std::string>& users) {
-    std::string lines;
-    for (const auto& user : users) lines += user + '\n';
-    common::replaceFile(text::toWide(refusersFile().string()), lines);
-}
-
-std::vector<std::string> LastWord::refusers() {
-    std::istringstream lines(common::readOwnFile(refusersFile()));
-    std::vector<std::string> users;
-    for (std::string user; std::getline(lines, user);) users.push_back(user);
-    return users;
-}
-
 LastWord::LastWord(common::ITaskQueue& queue, const std::uint64_t& lastClosed) : _lastClosed(lastClosed) {
-    consent::CustomersWord().keepForNext();
-    keep();
+    for (const auto& word : CustomersWord::ofEverybody()) {
+        word.keepForNext();
+        if (word.folder() != _word.folder()) _word.hear(word.folder(), word.lastNo());
+    }
     queue.push(
         [this, life = std::weak_ptr(_life)](bool& runAgain, std::uint32_t) {
             runAgain = !life.expired();
@@ -48,30 +32,24 @@ LastWord::LastWord(common::ITaskQueue& queue, const std::uint64_t& lastClosed) :
 }
 
 void LastWord::heedOthers() {
-    if (hasGone()) return forget();
-    consent::CustomersWord().keepForNext();
-    auto others = helper::findNeighbours();
-    others.insert(_others.begin(), _others.end());
+    look();
+    _word.keepForNext();
     const auto hasRefusedNobody = [](const std::filesystem::path& folder) {
-        return !consent::CustomersWord::in(folder).hasRefusedAnybody();
+        return !CustomersWord::in(folder).hasRefusedAnybody();
     };
     // Silence is no yes. What is known already gets no younger.
-    if (!consent::CustomersWord().stands(consent::No::Paused) &&
-        (_kept.hasRefusedAnybody() || helper::findAnswering(others, hasRefusedNobody) != others))
-        consent::CustomersWord().add(consent::No::Paused);
-    // The session has it now.
-    _kept.forget();
-}
-
-void LastWord::keep() const {
-    if (const auto last = consent::CustomersWord().lastNo())
-        _kept.hear(common::util::getAppDataFolder(), last);
+    if (!_word.stands(consent::No::Paused) &&
+        (_word.hasRefusedAnybody() || helper::findAnswering(_others, hasRefusedNobody) != _others))
+        _word.add(consent::No::Paused);
 }
 
 void LastWord::look() {
+    // Who comes next may only have changed to their own account. What the former one says since is for
+    // theirs.
+    const auto former = std::exchange(_word, CustomersWord());
+    if (former.folder() != _word.folder()) _word.hear(former.folder(), former.lastNo());
     const auto others = helper::findNeighbours();
     _others.insert(others.begin(), others.end());
-    keep();
     if (hasGone()) forget();
 }
 
@@ -83,17 +61,15 @@ bool LastWord::hasGone() const {
     const std::chrono::milliseconds untouched(GetTickCount64() -
                                               std::max(_lastClosed, _hand.GetLastLocalTick()));
     // Not everybody says it by mouse or keys.
-    const auto lastNo = std::max(consent::CustomersWord().lastNo(), _kept.lastNo());
-    const auto now = consent::CustomersWord::Time::clock::now();
+    const auto lastNo = _word.lastNo();
+    const auto now = CustomersWord::Time::clock::now();
     const bool hasJustSaidNo = lastNo && now - patience < *lastNo && *lastNo <= now;
     return untouched >= patience && !hasJustSaidNo;
 }
 
 void LastWord::forget() {
-    consent::CustomersWord().forget();
-    _kept.forget();
+    for (const auto& word : CustomersWord::ofEverybody()) word.forget();
     _others.clear();
-    keepRefusers({});
 }
 
 } // namespace solvane::unattended

@@ -25,14 +25,10 @@ public:
     // Before a session, unless they have gone: who has stopped a technician in another client has not let
     // them in by this one.
     void heedOthers();
-    // The users who have kept anybody out in the last session. Outlives the agent.
-    static void keepRefusers(const std::vector<std::string>& users);
-    static std::vector<std::string> refusers();
     LastWord(const LastWord&) = delete;
     LastWord& operator=(const LastWord&) = delete;
 
 private:
-    void keep() const;
     void look();
     bool hasGone() const;
     void forget();
@@ -40,8 +36,8 @@ private:
     // What a technician has done does not count there.
     const CQDMTerminalInputHookHelper _hand{this};
     const std::uint64_t& _lastClosed;
-    // Whoever sits there can remove what the windows have written, also of the one before.
-    const consent::CustomersWord _kept{common::util::getModuleDirectory()};
+    // Of who sits there.
+    consent::CustomersWord _word;
     // The folders of all that have been there. What the customer says to windows whose other processes have
     // been ended, nobody tells, and these windows soon end, too.
     std::set<std::filesystem::path> _others = helper::findNeighbours();

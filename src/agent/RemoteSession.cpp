@@ -29,7 +29,10 @@ void RemoteSession::keepWord() {
     // A session whose file is still there needs it: one that is over would go on without.
     if (hasParameters()) return;
     // Who begins the sessions wants them.
-    if (_host.params.getBool(param::Offline, false)) return consent::CustomersWord().forget();
+    if (_host.params.getBool(param::Offline, false)) {
+        for (const auto& word : consent::CustomersWord::ofEverybody()) word.forget();
+        return;
+    }
     _lastWord = std::make_unique<LastWord>(_host.queue, _lastClosed);
 }
 
@@ -48,7 +51,6 @@ bool RemoteSession::start() {
         return false;
     }
     auto file = common::openMainFile(common::sessionFile, common::IParams::AccessLevel::ReadWrite);
-    _isNew = _lastWord != nullptr;
     if (_lastWord) _lastWord->heedOthers();
     _lastWord.reset();
     copyParameters(*file);
@@ -94,7 +96,6 @@ void RemoteSession::launch() {
         _host.params.getBool(param::Offline, false) ? service::SessionHost::CustomersAgent
                                                     : service::SessionHost::Agent);
     _application->setDelegate(this);
-    if (std::exchange(_isNew, false)) _application->rights().beginPaused(LastWord::refusers());
     if (_application->start()) return;
     _host.logger.error("ServiceApplication init failed.");
     giveUp();
@@ -105,7 +106,6 @@ void RemoteSession::end() {
     _isOver = false;
     // Nor does what was planned for it begin.
     ++_plan;
-    LastWord::keepRefusers(_application->rights().refusers());
     _application.reset();
     _params.reset();
     _host.logger.setSessionId({});

@@ -95,8 +95,6 @@ private:
         });
     // While there is no session.
     std::unique_ptr<LastWord> _lastWord;
-    // Who has said no in the one before finds that in this one.
-    bool _isNew = false;
     std::unique_ptr<common::Params> _params;
     std::unique_ptr<service::ServiceApplication> _application;
     // It has let go of everything; the object waits to be released.

@@ -88,11 +88,6 @@ void Answers::setPaused(bool isPaused) {
     save();
 }
 
-void Answers::setPaused(std::vector<std::string> users) {
-    _record.paused = std::move(users);
-    save();
-}
-
 bool Answers::isPaused() const {
     return contains(_record.paused, lastCustomer());
 }
@@ -125,7 +120,8 @@ void Answers::require(Question question, bool isResting) {
 }
 
 void Answers::pass() {
-    _record.isAnybodyAsked = true;
+    // They may sign in by themselves, and nobody be there to be silent.
+    _record.isAnybodyAsked = _record.hasRefused = true;
     set(_customer, technician(), Question::Control, Answer::Unasked);
     set(_customer, technician(), Question::Files, Answer::None);
     save();

@@ -51,9 +51,6 @@ public:
     // That of who sits there, or has just left. Each user has a pause of their own, and finds it again.
     void setPaused(bool isPaused);
     bool isPaused() const;
-    // Of all users, for the next session.
-    const std::vector<std::string>& paused() const { return _record.paused; }
-    void setPaused(std::vector<std::string> users);
 
     // Who begins another client for the same session has let in there whom they wanted.
     void welcomeNobody();
@@ -76,7 +73,8 @@ public:
     // Whether who sits there, or did last, has said no to the technician; or to another one, and nothing to
     // this one.
     bool isRefused() const;
-    // Whether anybody has ever been kept out, also if they were allowed later.
+    // Whether anybody has ever been kept out, also if they were allowed later, or has come while nobody was
+    // there.
     bool hasRefused() const { return _record.hasRefused; }
     // Whether anybody has ever been asked, or has allowed it.
     bool isAnybodyAsked() const { return _record.isAnybodyAsked; }

@@ -5,6 +5,7 @@
 
 #include "common/OwnFile.h"
 #include "common/logging/Logger.h"
+#include "text/Text.h"
 
 namespace consent {
 namespace {
@@ -18,6 +19,16 @@ constexpr const char* names[] = {
 };
 
 } // namespace
+
+CustomersWord CustomersWord::of(const std::string& user) {
+    return user.empty() ? CustomersWord() : CustomersWord(common::util::getUsersFolder(text::toWide(user)));
+}
+
+std::vector<CustomersWord> CustomersWord::ofEverybody(const std::filesystem::path& appData) {
+    std::vector<CustomersWord> words;
+    for (auto& folder : common::util::findUsersFolders(appData)) words.emplace_back(std::move(folder));
+    return words;
+}
 
 std::filesystem::path CustomersWord::fileOf(No no) const {
     return _folder / names[static_cast<int>(no)];

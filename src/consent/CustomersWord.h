@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "common/Folders.h"
+#include "system/UsersFolder.h"
 
 namespace consent {
 
@@ -30,7 +31,7 @@ enum class No {
     ToSomebody,
 };
 
-// Each no is a file in the application-data folder, where every process of the client finds it at its
+// Each no is a file in the folder of the user who says it, where every process of the client finds it at its
 // start. Whoever hears it first writes it down before telling anybody, which are mostly the windows. Only the
 // process that holds the session takes one back: it has heard the yes from the customer. The windows do so
 // where they have asked themselves, whether to end the session.
@@ -38,12 +39,20 @@ class CustomersWord {
 public:
     using Time = std::filesystem::file_time_type;
 
-    explicit CustomersWord(std::filesystem::path folder = common::util::getAppDataFolder())
+    // Of whom this process serves.
+    explicit CustomersWord(std::filesystem::path folder = common::util::getUsersFolder())
         : _folder(std::move(folder)) {}
-    // That of another installation, such as an agent.
+    // The same while nobody is known.
+    static CustomersWord of(const std::string& user);
+    // Theirs in another installation, such as an agent.
     static CustomersWord in(const std::filesystem::path& installation) {
-        return CustomersWord(installation / common::util::getAppDataFolder().filename());
+        return CustomersWord(common::util::usersFolderIn(installation));
     }
+    // Of all who have ever sat here.
+    static std::vector<CustomersWord> ofEverybody(
+        const std::filesystem::path& appData = common::util::getAppDataFolder());
+
+    const std::filesystem::path& folder() const { return _folder; }
 
     bool stands(No no) const;
     // When they last kept the technician out; nothing where that does not stand.
@@ -82,7 +91,7 @@ private:
     std::vector<std::filesystem::path> files(const std::string& part) const;
     std::filesystem::path fileOf(No no) const;
 
-    const std::filesystem::path _folder;
+    std::filesystem::path _folder;
 };
 
 } // namespace consent

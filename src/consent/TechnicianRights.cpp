@@ -1,5 +1,6 @@
 #include "consent/TechnicianRights.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace consent {
@@ -25,6 +26,8 @@ TechnicianRights::Obstacles TechnicianRights::obstaclesTo(Right right) const {
             return hands | bit(Obstacle::TechnicianShows);
         case Right::Control:
             return hands | bit(Obstacle::QuestionOpen);
+        case Right::Change:
+            return hands | bit(Obstacle::QuestionOpen) | bit(Obstacle::Unasked);
         case Right::ReadFiles:
             // Who is asked allows them by a yes of their own, whatever else the technician may do.
             return (_hasCustomer ? always : hands) | bit(Obstacle::FilesNotAllowed);
@@ -101,26 +104,19 @@ void TechnicianRights::setCustomer(const std::string& user, bool isAway) {
     // What has been said so far, the former one has.
     heed();
     const auto former = _answers.lastCustomer();
-    // With an agent, whoever sits there may only have changed to their own account.
-    const bool isHeld = !_hasCustomer && hasRefusedAnybody();
-    // Whatever no it was, they find it when they are back, in the next session too.
-    if (isHeld && isRefused()) _answers.setPaused(true);
+    // Also where there was no room for a file.
+    const bool isHeld = !_hasCustomer && isRefused() && !_word.lastNo();
     _answers.setCustomer(user);
-    // What one has answered keeps nobody out for the next. Each has a pause of their own.
-    if (!user.empty() && !former.empty() && user != former) {
-        for (const auto no :
-             {No::Declined, No::Leaving, No::ToControl, No::ToFiles, No::ToUnattendedAccess, No::ToElevation})
-            _word.takeBack(no);
-        isHeld || _answers.isPaused() ? say(No::Paused) : (void)_word.takeBack(No::Paused);
+    if (!user.empty() && user != former) {
+        const auto formerWord = std::exchange(_word, _wordOf(user));
+        _word.keepRoom();
+        // With an agent, whoever sits there may only have changed to their own account.
+        if (!_hasCustomer && !former.empty()) _word.hear(formerWord.folder(), formerWord.lastNo());
+        heed();
+        if (isHeld || (!_hasCustomer && _word.hasRefusedAnybody())) say(No::Paused);
     }
     applyAnswers();
     _changed();
-}
-
-std::vector<std::string> TechnicianRights::refusers() const {
-    auto users = _answers.paused();
-    if (isRefused()) users.push_back(_answers.lastCustomer());
-    return users;
 }
 
 void TechnicianRights::setFirstCustomer(const std::string& user) {
@@ -179,14 +175,23 @@ bool TechnicianRights::needsYes() const {
     return true;
 }
 
+// While nobody is signed in, those of all users are within reach.
+bool TechnicianRights::mayReadAll() const {
+    const auto words = CustomersWord::ofEverybody(_word.folder().parent_path());
+    return std::none_of(words.begin(), words.end(),
+                        [](const CustomersWord& word) { return word.lastRefusal().has_value(); });
+}
+
 void TechnicianRights::applyAnswers() {
     const auto obstacle = [](bool stands, Obstacle which) { return stands ? bit(which) : 0; };
-    const bool areFilesOpen = !_hasCustomer || _answers.latest(Question::Files) == Answer::Yes;
+    const bool areFilesOpen =
+        _hasCustomer ? _answers.latest(Question::Files) == Answer::Yes : !customer().empty() || mayReadAll();
+    const bool isUnasked = !customer().empty() && _answers.latest(Question::Control) == Answer::Unasked;
     constexpr auto all = bit(Obstacle::Asked) | bit(Obstacle::Declined) | bit(Obstacle::Paused) |
-                         bit(Obstacle::FilesNotAllowed);
+                         bit(Obstacle::Unasked) | bit(Obstacle::FilesNotAllowed);
     change((_obstacles & ~all) | obstacle(needsYes(), Obstacle::Asked) |
            obstacle(_answers.isRefused(), Obstacle::Declined) |
-           obstacle(_answers.isPaused(), Obstacle::Paused) |
+           obstacle(_answers.isPaused(), Obstacle::Paused) | obstacle(isUnasked, Obstacle::Unasked) |
            obstacle(!areFilesOpen, Obstacle::FilesNotAllowed));
 }
 

@@ -14,8 +14,10 @@ enum class Right {
     // By a question. Windows that are still to come ask it then.
     AskCustomer,
     SeeScreen,
-    // Mouse, keys and whiteboard, and whatever else changes what the customer has.
+    // Mouse, keys and whiteboard.
     Control,
+    // Whatever else changes what the customer has. Who is away has not allowed that by going.
+    Change,
     ReadFiles,
     GetClipboard,
 };
@@ -27,6 +29,8 @@ enum class Obstacle {
     Declined,
     Paused,
     Ended,
+    // Nobody was there to be asked.
+    Unasked,
     // Nobody has picked the session up, or it is on hold.
     NobodyHelps,
     // The customer has nowhere to pause and to end the session.
@@ -44,10 +48,14 @@ enum class Obstacle {
 // the main thread.
 class TechnicianRights {
 public:
+    using WordOf = std::function<CustomersWord(const std::string& user)>;
     // Knows what the customer has said to the processes before this one. Where nobody has to sit, the files
     // need no answer. The store must outlive the object.
-    TechnicianRights(common::ISafeStore& store, bool hasCustomer, CustomersWord word = CustomersWord())
-        : _word(std::move(word)), _hasCustomer(hasCustomer), _answers(store, hasCustomer) {
+    TechnicianRights(common::ISafeStore& store, bool hasCustomer, WordOf wordOf = CustomersWord::of)
+        : _hasCustomer(hasCustomer),
+          _answers(store, hasCustomer),
+          _wordOf(std::move(wordOf)),
+          _word(_wordOf(_answers.lastCustomer())) {
         heed();
     }
 
@@ -81,15 +89,13 @@ public:
     void doubt() { _word.add(No::ToSomebody); }
     // What others have written down of it since.
     void heed();
+    // Of who sits there, or did last.
+    const CustomersWord& word() const { return _word; }
 
     // Who has begun the session. They may have left before it could ask who sits there.
     void setFirstCustomer(const std::string& user);
     // They have begun it in another client, and may have kept somebody out there: nobody comes unasked.
     void beginAgain(bool hasRefused);
-    // Who has said no in an agent's session begins the next one paused. Another user's "Resume" lets nobody
-    // in to them.
-    std::vector<std::string> refusers() const;
-    void beginPaused(std::vector<std::string> users) { _answers.setPaused(std::move(users)); }
     // Who sits there, nobody perhaps, and who helps: what others have allowed others is not allowed them. Who
     // is away can't be asked, and needs no windows.
     void setCustomer(const std::string& user, bool isAway);
@@ -148,12 +154,14 @@ private:
     void change(Obstacles obstacles);
     // Whether the customer has to let them in first.
     bool needsYes() const;
+    bool mayReadAll() const;
     void applyAnswers();
     bool isAnswerDue(Question question) const;
 
-    const CustomersWord _word;
     const bool _hasCustomer;
     Answers _answers;
+    const WordOf _wordOf;
+    CustomersWord _word;
     // As many as there were when the customer was asked.
     std::int64_t _pauses = 0;
     Obstacles _obstacles = ~0U & ~(bit(Obstacle::Ended) | bit(Obstacle::OnlyLooks));

@@ -23,7 +23,7 @@ void IncomingMessages::addCustomerCommands() {
                            name ? beginningOf(name) : _rights.technician());
         });
     // A number that the customer is about to paste would be another one.
-    commands.on<SetClipboardText>(Right::Control, [this](const SetClipboardText& command) {
+    commands.on<SetClipboardText>(Right::Change, [this](const SetClipboardText& command) {
         const auto text = flatbuffers::GetString(command.text());
         _session.notify(&Client::onSessionControllerSetClipboardText, text, command.force_paste());
     });
@@ -77,7 +77,7 @@ void IncomingMessages::addCustomerCommands() {
         _session.notify(&Client::onSessionControllerToggleWallpaper, command.show_wallpaper());
     };
     commands.on<ToggleWallpaper>(
-        Right::Control, toggleWallpaper, [this, toggleWallpaper](const auto& command) {
+        Right::Change, toggleWallpaper, [this, toggleWallpaper](const auto& command) {
             command.show_wallpaper() ? toggleWallpaper(command) : _session.sendWallpaperResult(false);
         });
 }

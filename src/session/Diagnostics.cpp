@@ -76,7 +76,7 @@ void Diagnostics::onSessionControllerChatMessage(const std::string& text, bool h
     for (const auto* const commands : {&_listed, &_unlisted}) {
         const auto command = commands->find(arguments[0]);
         if (command == commands->end()) continue;
-        if (_rights.may(consent::Right::Control)) return command->second(arguments);
+        if (_rights.may(consent::Right::Change)) return command->second(arguments);
         _logger.warning("This is refused: the customer does not allow it now");
         // As a command, which the customer's windows leave out.
         return reply(std::string(prefix) + arguments[0] + " refused, the customer does not allow it now");

@@ -45,13 +45,13 @@ void IncomingMessages::addPayloads() {
     _payloads.on<MediaMessage>(noRight, [this](const MediaMessage& message) {
         _session.post(Event::ReceiveMediaMessage, flatbuffers::GetString(message.message()));
     });
-    _payloads.on<RebootRequest>(Right::Control, [this](const RebootRequest& request) {
+    _payloads.on<RebootRequest>(Right::Change, [this](const RebootRequest& request) {
         const auto mode = request.mode();
         if (mode == RebootMode::Normal || mode == RebootMode::Forced)
             _session.notify(&ISessionControllerClient::onSessionControllerRebootRequest,
                             static_cast<int>(mode));
     });
-    _payloads.on<OpenWebsite>(Right::Control, [this](const OpenWebsite& website) {
+    _payloads.on<OpenWebsite>(Right::Change, [this](const OpenWebsite& website) {
         const std::string url = flatbuffers::GetCstring(website.url());
         const std::string browser = flatbuffers::GetCstring(website.browser());
         _session.notify(&ISessionControllerClient::onSessionControllerOpenWebsite, browser, url);

@@ -35,6 +35,14 @@ void Obedience::stop() {
     tellAgents();
 }
 
+void Obedience::onChange() {
+    {
+        const std::lock_guard lock(_mutex);
+        _latest = _rights.word();
+    }
+    wake(_hasChanged);
+}
+
 void Obedience::wake(bool& reason) {
     const std::lock_guard lock(_mutex);
     reason = true;
@@ -45,6 +53,7 @@ bool Obedience::wait() {
     std::unique_lock lock(_mutex);
     _reasons.wait_for(lock, lookPeriod, [this] { return _isOver || _hasChanged; });
     _hasChanged = false;
+    _word = _latest;
     return !_isOver;
 }
 
@@ -83,7 +92,10 @@ void Obedience::tellAgents() {
     // Whether or not they run now. This process's own has heard it.
     std::error_code missing;
     for (const auto& agent : std::filesystem::directory_iterator(common::util::agentsFolder(), missing)) {
-        if (agent.path() != client) CustomersWord::in(agent.path()).hear(client, said);
+        if (agent.path() == client) continue;
+        const auto word = CustomersWord::in(agent.path());
+        std::filesystem::create_directory(word.folder(), missing);
+        word.hear(client, said);
     }
 }
 

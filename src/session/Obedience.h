@@ -31,6 +31,7 @@ public:
 
 private:
     void watch();
+    void onChange();
     void wake(bool& reason);
     // For the next look. False when there is none.
     bool wait();
@@ -38,7 +39,7 @@ private:
 
     common::ITaskQueue& _queue;
     consent::TechnicianRights& _rights;
-    const consent::CustomersWord _word;
+    consent::CustomersWord _word = _rights.word();
     std::optional<consent::CustomersWord::Time> _heeded = _word.lastRefusal();
     bool _hasTold = false;
 
@@ -46,10 +47,12 @@ private:
     std::condition_variable _reasons;
     bool _isOver = false;
     bool _hasChanged = false;
+    // Of who sits there by now.
+    consent::CustomersWord _latest = _word;
     std::thread _thread{&Obedience::watch, this};
     // The agents hear of it before a technician who may go on can end every process that knows of a no. Their
     // folders may take their time, and only the thread waits for them.
-    consent::TechnicianRights::Subscription _changes{_rights.onChange([this] { wake(_hasChanged); })};
+    consent::TechnicianRights::Subscription _changes{_rights.onChange([this] { onChange(); })};
 };
 
 } // namespace solvane::service

@@ -447,7 +447,7 @@ void ServiceApplication::finish(const StopReason& reason) {
         _needsCleanup = true;
         _params.setBool(param::SessionEnded, true);
         common::SessionStore::remove();
-        CustomersWord().forget();
+        for (const auto& word : CustomersWord::ofEverybody()) word.forget();
     }
     _scheduler.stop();
 }

@@ -163,7 +163,7 @@ void UiController::tellAccess() {
 
 // Once it is on, its end empties the clipboard, be it that of the session.
 void UiController::tellClipboard() {
-    if (!_rights.may(consent::Right::Control) || _isClipboardToldShared == _isClipboardShared) return;
+    if (!_rights.may(consent::Right::Change) || _isClipboardToldShared == _isClipboardShared) return;
     _isClipboardToldShared = _isClipboardShared;
     sendIfThere(EnableClipboardSyncRequest{*_isClipboardShared});
 }

@@ -14,6 +14,7 @@
 #include "qt-platform/QtMainLoop.h"
 #include "surroundings/Surroundings.h"
 #include "system/CrashHandler.h"
+#include "system/UsersFolder.h"
 #include "telemetry/LoggingSetup.h"
 #include "text/Text.h"
 #include "ui/UiApplication.h"
@@ -83,7 +84,8 @@ int uiMain() {
     common::Params params;
     params.addLayer(common::CommandLineParams::create(arguments), CommandLine);
     common::enterWorkFolder(params);
-    params.addLayer(std::make_unique<common::WindowsParams>(common::sessionFile), File);
+    params.addLayer(
+        std::make_unique<common::WindowsParams>(common::util::getUsersFolder(), common::sessionFile), File);
 
     auto logging = std::make_unique<common::LoggingSetup>("UI", params);
     const auto logFile = common::addFileSink(arguments.front(), {});

@@ -23,16 +23,13 @@ TEST_CASE(
     const auto said = CustomersWord::Time::clock::now() - age;
     if (isHere) {
         word.add(No::Paused);
-        last_write_time(common::util::getAppDataFolder() / "customer-paused", said);
+        last_write_time(word.folder() / "customer-paused", said);
     }
-    using solvane::unattended::LastWord;
-    LastWord::keepRefusers({"Paula"});
-    LastWord last(*queue, lastClosed);
+    solvane::unattended::LastWord last(*queue, lastClosed);
     // While it waits for the next session.
     if (!isHere) word.hear("another client", said);
     last.heedOthers();
     CHECK(word.stands(No::Paused) == isKept);
     CHECK(word.hasRefusedAnybody() == isKept);
-    CHECK(LastWord::refusers() == (isKept ? std::vector<std::string>{"Paula"} : std::vector<std::string>()));
     word.forget();
 }

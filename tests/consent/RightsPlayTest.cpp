@@ -94,9 +94,8 @@ struct MemoryStore : common::SafeStore {
 
 class Play {
 public:
-    Play(bool hasCustomer, const std::filesystem::path& folder)
-        : _hasCustomer(hasCustomer), _folder(folder), _word(folder) {
-        _word.forget();
+    Play(bool hasCustomer, const std::filesystem::path& folder) : _hasCustomer(hasCustomer), _folder(folder) {
+        for (const auto& word : words()) word.forget();
         beginSession();
         look();
     }
@@ -112,6 +111,12 @@ public:
     }
 
 private:
+    CustomersWord wordOf(const std::string& user) const {
+        std::filesystem::create_directory(_folder / ("user " + user));
+        return CustomersWord(_folder / ("user " + user));
+    }
+    std::vector<CustomersWord> words() const { return {wordOf("Paula"), wordOf("Quinn"), wordOf("")}; }
+
     // The number says which step it is, and how it goes. One that can't be taken now leaves it to the next.
     void take(unsigned number) {
         using Steps = std::vector<void (Play::*)()>;
@@ -206,7 +211,7 @@ private:
     void resume() {
         if (_isAway || !_rights->stands(Obstacle::Paused)) return;
         tell(_name + " resumes");
-        _rights->resume(_word.count(No::Paused));
+        _rights->resume(wordOf(_name).count(No::Paused));
         user().endPause(_technician);
         user().hasRefused = false;
     }
@@ -239,7 +244,7 @@ private:
 
     void rest() {
         tell("An hour passes");
-        for (const auto& no : std::filesystem::directory_iterator(_folder))
+        for (const auto& no : std::filesystem::recursive_directory_iterator(_folder))
             last_write_time(no, std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
     }
     void crash() {
@@ -247,7 +252,7 @@ private:
         startProcess();
     }
     void startProcess() {
-        _rights.emplace(_store, _hasCustomer, _word);
+        _rights.emplace(_store, _hasCustomer, [this](const std::string& user) { return wordOf(user); });
         for (const auto obstacle :
              {Obstacle::NobodyHelps, Obstacle::NoWindows, Obstacle::QuestionOpen, Obstacle::TechnicianShows})
             _rights->set(obstacle, false);
@@ -257,7 +262,12 @@ private:
     void endSession() {
         if (_hasCustomer) return;
         tell("The next session begins");
-        _isAway ? _word.forget() : _word.keepForNext();
+        const auto own = wordOf(_name);
+        for (const auto& word : words()) _isAway ? word.forget() : word.keepForNext();
+        for (const auto& word : words()) {
+            if (word.folder() != own.folder()) own.hear(word.folder(), word.lastNo());
+        }
+        if (own.hasRefusedAnybody()) own.add(No::Paused);
         beginSession();
     }
     void beginSession() {
@@ -265,10 +275,11 @@ private:
         startProcess();
         _technician.clear();
         handOver();
-        const bool isPaused = !_isAway && (user().hasRefused || user().paused);
-        for (const auto* const name : {"Paula", "Quinn", ""})
+        for (const auto* const name : {"Paula", "Quinn", ""}) {
             _users[name] = User(!_hasCustomer || name == _name);
-        if (isPaused) user().paused = _technician;
+            // Who sat there for the former one has paused nobody in this one.
+            if (wordOf(name).stands(No::Paused)) _users[name].paused = name == _name ? _technician : "";
+        }
     }
     // As the windows and the session do after each change.
     void look() {
@@ -296,7 +307,6 @@ private:
 
     const bool _hasCustomer;
     const std::filesystem::path _folder;
-    const CustomersWord _word;
     MemoryStore _store;
     std::optional<TechnicianRights> _rights;
     std::map<std::string, User> _users;

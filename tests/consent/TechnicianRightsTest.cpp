@@ -23,10 +23,14 @@ struct Gate {
     explicit Gate(bool hasCustomer = true) : hasCustomer(hasCustomer) { restart(); }
 
     void restart() {
-        rights.emplace(*store, hasCustomer, CustomersWord(machine.folder()));
+        rights.emplace(*store, hasCustomer, [this](const std::string& user) { return word(user); });
         for (const auto obstacle :
              {Obstacle::NobodyHelps, Obstacle::NoWindows, Obstacle::QuestionOpen, Obstacle::TechnicianShows})
             rights->set(obstacle, false);
+    }
+    CustomersWord word(const std::string& user = {}) const {
+        std::filesystem::create_directory(machine.folder() / ("user " + user));
+        return CustomersWord(machine.folder() / ("user " + user));
     }
     void meet(const std::string& customer, const std::string& technician, bool isAway = false) {
         rights->setCustomer(customer, isAway);
@@ -229,7 +233,8 @@ TEST_CASE("Where the answers could not be kept, everybody is asked for") {
 
 TEST_CASE("A no counts, also where there is no room to write it down") {
     Gate gate;
-    gate.rights.emplace(*gate.store, true, CustomersWord(gate.machine.folder() / "missing"));
+    gate.rights.emplace(*gate.store, true,
+                        [&](const auto&) { return CustomersWord(gate.machine.folder() / "missing"); });
     for (const auto obstacle :
          {Obstacle::NobodyHelps, Obstacle::NoWindows, Obstacle::QuestionOpen, Obstacle::TechnicianShows})
         gate.rights->set(obstacle, false);
@@ -294,7 +299,7 @@ TEST_CASE("A no gives a rest from every technician, in the next session too, unt
 
     // An agent's next session.
     gate.store->clear();
-    CustomersWord(gate.machine.folder()).keepForNext();
+    gate.word("Paula").keepForNext();
     gate.restart();
     gate.meet("Paula", "Carl");
     CHECK_FALSE(gate.rights->require(Question::Control));
@@ -465,7 +470,7 @@ TEST_CASE("Silence lets nobody in where somebody has been refused, whatever was 
     gate.answer(Question::Control, Answer::Yes);
     gate.rights->say(No::Paused);
     gate.rights->endPause();
-    CustomersWord(gate.machine.folder()).takeBack(No::ToSomebody);
+    gate.word("Paula").takeBack(No::ToSomebody);
     REQUIRE(gate.allowed() == "control files");
     CHECK_FALSE(gate.rights->isSilenceYes());
 }
@@ -474,37 +479,31 @@ TEST_CASE("A pause goes on with whoever comes next to an agent's computer, and e
     Gate gate(false);
     gate.meet("Paula", "Anna");
     gate.rights->say(No::Paused);
+    // They may be the same one, with an account of their own.
+    gate.rights->setCustomer("Quinn", false);
+    CHECK(gate.allowed().empty());
+    gate.rights->resume({});
+    const bool isNextSession = GENERATE(false, true);
+    if (isNextSession) {
+        for (const auto* const user : {"Paula", "Quinn"}) gate.word(user).keepForNext();
+        gate.store->clear();
+        gate.restart();
+    }
     for (int i = 0; i < 2; ++i) {
-        // They may be the same one, with an account of their own.
-        gate.rights->setCustomer("Quinn", false);
-        CHECK(gate.allowed().empty());
-        gate.rights->resume({});
+        gate.meet("Quinn", "Anna");
         CHECK(gate.allowed() == "control files");
+        // Hers lie there, too.
+        gate.meet("", "Anna", true);
+        CHECK(gate.allowed() == "control ");
         gate.restart();
         gate.meet("Paula", "Anna");
         CHECK(gate.allowed().empty());
     }
 }
 
-TEST_CASE("Whom one user keeps out has not been let in to them by another one, in an agent's next session") {
-    const auto no = GENERATE(No::Paused, No::Declined, No::Ended);
-    Gate former(false), next(false);
-    former.meet("Paula", "Anna");
-    former.rights->say(no);
-    if (no != No::Ended) {
-        former.rights->setCustomer("Quinn", false);
-        former.rights->resume({});
-    }
-    next.rights->beginPaused(former.rights->refusers());
-    next.meet("Quinn", "Anna");
-    CHECK(next.allowed() == "control files");
-    next.meet("Paula", "Anna");
-    CHECK(next.allowed().empty());
-}
-
 TEST_CASE("A pause from before the process is that of who sits there at its start") {
     Gate gate;
-    CustomersWord(gate.machine.folder()).add(No::Paused);
+    gate.word().add(No::Paused);
     gate.restart();
     gate.meet("Paula", "Anna");
     gate.restart();

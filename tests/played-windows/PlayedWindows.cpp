@@ -21,6 +21,7 @@
 #include "interprocess/IpcMessage.h"
 #include "played-windows/PlayedCustomer.h"
 #include "played-windows/PlayedTray.h"
+#include "system/UsersFolder.h"
 #include "telemetry/LoggingSetup.h"
 #include "text/Text.h"
 #include "ui/UiController.h"
@@ -153,6 +154,7 @@ int main() {
     common::Params params;
     params.addLayer(common::CommandLineParams::create(arguments), 2);
     params.addLayer(std::make_unique<common::WindowsParams>(
+                        common::util::getUsersFolder(),
                         type == ApplicationType::AttendedUi ? common::sessionFile : common::agentFile),
                     1);
 

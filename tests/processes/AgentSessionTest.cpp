@@ -235,7 +235,7 @@ TEST_CASE("The screen that a technician has opened is closed again, also when an
     REQUIRE(reach.shows("customers", "2 picked up by Ben"));
     CHECK(reach.isScreen("active"));
     // Who says no there has not gone when the client closes the screen.
-    const consent::CustomersWord word(client.folder() / "appdata");
+    const auto word = consent::CustomersWord::in(client.folder());
     REQUIRE(customer::sees("system RemoteControlConnected Ben"));
     customer::play("pause");
     REQUIRE(Installation::waitFor([&] { return word.stands(consent::No::Paused); }));
@@ -265,7 +265,7 @@ TEST_CASE("The screen that a technician has opened is open as long as they see i
     customer::play("pause");
     CHECK(reach.isScreen("locked"));
     // Who has said no there has not gone.
-    const consent::CustomersWord word(client.folder() / "appdata");
+    const auto word = consent::CustomersWord::in(client.folder());
     CHECK(word.stands(consent::No::Paused));
     client.play("unlock");
     CHECK_FALSE(Installation::waitFor([&] { return contains(client.play("sessions"), "locked"); },

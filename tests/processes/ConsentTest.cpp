@@ -339,7 +339,7 @@ TEST_CASE("Whoever sits at an agent's computer and has said no is not overrun by
     CHECK_FALSE(isLetIn());
     // Who has gone has no word left.
     endAndLock();
-    const consent::CustomersWord word(client.folder() / "appdata");
+    const auto word = consent::CustomersWord::in(client.folder());
     CHECK(Installation::waitFor([&] { return !word.hasRefusedAnybody(); }, 90s));
     client.play("unlock");
     reach("Anna");

@@ -158,7 +158,8 @@ TEST_CASE("Who ends a session while unattended access is being installed is not 
     CHECK(session.isRemoved());
     CHECK(Installation::waitFor([&] { return session.client.running("unattended-updater.exe").empty(); }));
     // It may have been too late.
-    CHECK((!std::filesystem::exists(agent) || consent::CustomersWord(agent).hasRefusedAnybody()));
+    CHECK((!std::filesystem::exists(agent) ||
+           consent::CustomersWord::in(agent.parent_path()).hasRefusedAnybody()));
 }
 
 TEST_CASE("The agents hear of each no once, also before its user is signed out") {
@@ -169,7 +170,8 @@ TEST_CASE("The agents hear of each no once, also before its user is signed out")
     REQUIRE(session.isListedAs("arrived"));
     session.technician("pick-up 1 Anna");
     REQUIRE(customer::sees("system RemoteControlConnected Anna"));
-    const consent::CustomersWord said(session.client.folder() / "appdata"), heard(agent);
+    const auto said = consent::CustomersWord::in(session.client.folder()),
+               heard = consent::CustomersWord::in(agent.parent_path());
     const auto isHeard = [&] { return heard.hasRefusedAnybody(); };
     said.add(consent::No::ToSomebody);
     REQUIRE(Installation::waitFor(isHeard));

@@ -215,6 +215,9 @@ TEST_CASE("whoever answers by keyboard sees which answer it is, is waited for, a
     windows.read();
     press("Tab Tab Return");
     CHECK(service.hear<ScreenShare>().state == ScreenShareState::CustomerPaused);
+    // Who makes sure takes nothing back.
+    press("Return");
+    CHECK(service.hearsNothing<ScreenShare>(1s));
     press("Return");
     CHECK(service.hear<ScreenShare>().state == ScreenShareState::CustomerResumed);
     const auto chat = activeWindow();

@@ -374,8 +374,13 @@ TEST_CASE("Nobody looks into the customer's folders or takes a file before the c
     CHECK(ask(Command::BrowseFolder) == listed);
     CHECK(ask(Command::RequestFile) == Lines{"FileOffered"});
     session.happens(file(Happened::FileOffered, "own-1"));
-    // What is on its way stops.
+    // What is on its way waits where nobody could stop it, and stops for good at a no.
     session.done();
+    session.rights->set(consent::Obstacle::NoWindows, true);
+    CHECK(session.done() == Lines{"stop own-1"});
+    session.rights->set(consent::Obstacle::NoWindows, false);
+    session.settle();
+    CHECK(session.done().size() == 1);
     session.rights->say(consent::No::Paused);
     CHECK(session.done() == Lines{"stop own-1"});
     session.rights->endPause();

@@ -121,7 +121,8 @@ public:
     // Another process goes on with what the former one has left.
     void startProcess() {
         session = nullptr;
-        rights.emplace(*safeStore, params.hasCustomer(), consent::CustomersWord(machine.folder()));
+        rights.emplace(*safeStore, params.hasCustomer(),
+                       [this](const auto&) { return consent::CustomersWord(machine.folder()); });
         // Somebody sits there, with windows in which nothing is asked.
         rights->setCustomer(customer, false);
         rights->set(consent::Obstacle::NoWindows, false);

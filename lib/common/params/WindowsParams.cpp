@@ -1,6 +1,5 @@
 #include "common/params/WindowsParams.h"
 
-#include "common/Folders.h"
 #include "common/OwnFile.h"
 #include "common/params/MainFile.h"
 #include "common/params/MandatoryParams.h"
@@ -29,16 +28,16 @@ const param::Parameter* const told[] = {&param::ApplicationType,
                                         &param::WebsiteUrl,
                                         &param::WorkFolder};
 
-std::filesystem::path windowsFile(const std::string& mainFile) {
-    return util::getAppDataFolder() / ("windows-" + mainFile);
+std::filesystem::path fileIn(const std::filesystem::path& folder, const std::string& mainFile) {
+    return folder / ("windows-" + mainFile);
 }
 
-std::map<std::string, std::string> read(const char* mainFile) {
+std::map<std::string, std::string> read(const std::string& mainFile) {
     enum Priority { File = 1, Mandatory };
     Params params;
     params.addLayer(openMainFile(mainFile, IParams::AccessLevel::ReadOnly), File);
     // What was known at a session's first start rules there, and counts least for an agent.
-    const bool isAgent = std::string_view(mainFile) == agentFile;
+    const bool isAgent = mainFile == agentFile;
     params.addLayer(std::make_unique<MandatoryParams>(), isAgent ? 0 : Mandatory);
     std::map<std::string, std::string> values;
     for (const auto* const parameter : told) {
@@ -53,8 +52,8 @@ std::map<std::string, std::string> read(const char* mainFile) {
 
 } // namespace
 
-WindowsParams::WindowsParams(const char* mainFile) {
-    const auto path = windowsFile(mainFile);
+WindowsParams::WindowsParams(const std::filesystem::path& folder, const std::string& mainFile) {
+    const auto path = fileIn(folder, mainFile);
     std::error_code ignored;
     if (!std::filesystem::exists(path, ignored)) {
         for (const auto& [name, value] : read(mainFile)) setValue(name, value);
@@ -66,8 +65,8 @@ WindowsParams::WindowsParams(const char* mainFile) {
     }
 }
 
-bool WindowsParams::write(const char* mainFile) {
-    const auto path = windowsFile(mainFile);
+bool WindowsParams::write(const std::filesystem::path& folder, const std::string& mainFile) {
+    const auto path = fileIn(folder, mainFile);
     makeWay(path);
     return JsonFileParams(text::toWide(path.string()), AccessLevel::ReadWrite).setValues(read(mainFile));
 }

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <filesystem>
+#include <string>
+
 #include "common/params/MemoryParams.h"
 
 namespace common {
@@ -9,11 +12,11 @@ namespace common {
 // agent's token be the agent to the servers.
 class WindowsParams final : public MemoryParams {
 public:
-    // What whoever has started the windows has written for them. Who starts them by hand has their main file
-    // read.
-    explicit WindowsParams(const char* mainFile);
+    // What whoever has started the windows has written for them, in their user's folder. Who starts them by
+    // hand has their main file read.
+    WindowsParams(const std::filesystem::path& folder, const std::string& mainFile);
 
-    static bool write(const char* mainFile);
+    static bool write(const std::filesystem::path& folder, const std::string& mainFile);
 };
 
 } // namespace common

@@ -288,9 +288,14 @@ bool FileTransfers::isFetchingRefused(const FileTransferInfo& info) const {
 void FileTransfers::goOn(Transfer& transfer) {
     if (transfer.info.isFetched() && isFetchingRefused(transfer.info) && !isOver(transfer.stage))
         return enter(transfer, Stage::Cancelled);
-    // Nobody has taken it: a pause holds it also on its way, until the customer goes on.
-    if (transfer.isRunning && isIncoming(transfer.info) && transfer.info.isAutoDownload &&
-        _rights.isRefused()) {
+    // The technician's doing: a pause holds it also on its way, until the customer goes on, and so do windows
+    // that are away, without which nobody could stop it.
+    const bool isTechnicians =
+        isIncoming(transfer.info)
+            ? transfer.info.isAutoDownload
+            : transfer.info.transferType == static_cast<std::int32_t>(TransferType::Requested);
+    if (transfer.isRunning && isTechnicians &&
+        (_rights.isRefused() || _rights.stands(consent::Obstacle::NoWindows))) {
         transfer.isRunning = false;
         _manager.stopTransfer(transfer.info.guid);
     }
@@ -309,7 +314,7 @@ bool FileTransfers::mayStart(const Transfer& transfer) const {
     if (transfer.isRunning || !isHere(transfer.owner)) return false;
     if (isIncoming(transfer.info))
         return transfer.stage == Stage::Moving && _isTechnicianHere &&
-               (!transfer.info.isAutoDownload || _rights.may(consent::Right::Control));
+               (!transfer.info.isAutoDownload || _rights.may(consent::Right::Change));
     return (transfer.stage == Stage::Waiting || transfer.stage == Stage::Moving) &&
            transfer.known.count(FileTransferEvent::FileOffered) &&
            (transfer.info.transferType != static_cast<std::int32_t>(TransferType::Requested) ||
