@@ -18,17 +18,17 @@ bool IsRdpSession(DWORD sessionId) {
            (*state == WTSActive || *state == WTSConnected) && *protocol == remoteDesktopProtocol;
 }
 
-bool IsAnybodyAtRemoteDesktop() {
-    const auto sessions = enumerateSessions();
-    return std::any_of(sessions.begin(), sessions.end(),
-                       [](const WTS_SESSION_INFOW& session) { return IsRdpSession(session.SessionId); });
+std::vector<std::wstring> GetRemoteUserNames() {
+    std::vector<std::wstring> names;
+    for (const auto& session : enumerateSessions()) {
+        if (IsRdpSession(session.SessionId)) names.push_back(GetSessionDomainAndUserName(session.SessionId));
+    }
+    return names;
 }
 
 bool IsAtRemoteDesktop(const std::wstring& userName) {
-    const auto sessions = enumerateSessions();
-    return std::any_of(sessions.begin(), sessions.end(), [&](const WTS_SESSION_INFOW& session) {
-        return IsRdpSession(session.SessionId) && GetSessionDomainAndUserName(session.SessionId) == userName;
-    });
+    const auto names = GetRemoteUserNames();
+    return std::find(names.begin(), names.end(), userName) != names.end();
 }
 
 bool IsSignedIn(const std::wstring& userName) {

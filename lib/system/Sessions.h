@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "windows.h"
 
@@ -12,7 +13,8 @@ constexpr DWORD noSession = 0xFFFFFFFF;
 
 // Whether somebody uses the session from another computer.
 bool IsRdpSession(DWORD sessionId);
-bool IsAnybodyAtRemoteDesktop();
+// All who do, as domain\user.
+std::vector<std::wstring> GetRemoteUserNames();
 // The same for a user, as domain\user.
 bool IsAtRemoteDesktop(const std::wstring& userName);
 // Also while their connection is cut, or others use the console.

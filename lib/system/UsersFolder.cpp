@@ -9,12 +9,13 @@
 namespace common::util {
 namespace {
 
-constexpr char prefix[] = "user ";
+// No folder's name may end in every sign that a user's can.
+constexpr char prefix[] = "user (", suffix = ')';
 
 } // namespace
 
 std::filesystem::path usersFolderIn(const std::filesystem::path& installation, const std::wstring& user) {
-    auto name = prefix + text::toUtf8(user);
+    auto name = prefix + text::toUtf8(user) + suffix;
     // No name has this sign.
     std::replace(name.begin(), name.end(), '\\', '@');
     return installation / getAppDataFolder().filename() / name;

@@ -6,6 +6,7 @@
 
 #include "system/Sessions.h"
 #include "system/Users.h"
+#include "text/Text.h"
 
 namespace solvane::unattended {
 namespace {
@@ -48,6 +49,10 @@ void LastWord::look() {
     // theirs.
     const auto former = std::exchange(_word, CustomersWord());
     if (former.folder() != _word.folder()) _word.hear(former.folder(), former.lastNo());
+    for (const auto& user : common::wts::GetRemoteUserNames()) {
+        const auto word = CustomersWord::of(text::toUtf8(user));
+        if (word.folder() != _word.folder()) _word.hear(word.folder(), word.lastNo());
+    }
     const auto others = helper::findNeighbours();
     _others.insert(others.begin(), others.end());
     if (hasGone()) forget();
@@ -56,7 +61,7 @@ void LastWord::look() {
 bool LastWord::hasGone() const {
     // Who works from another computer leaves it closed, too.
     const bool isClosed = common::util::isUserAway(common::util::getConsoleLogonState()) &&
-                          !common::wts::IsAnybodyAtRemoteDesktop();
+                          common::wts::GetRemoteUserNames().empty();
     const auto patience = isClosed ? longestReturn : longestRest;
     const std::chrono::milliseconds untouched(GetTickCount64() -
                                               std::max(_lastClosed, _hand.GetLastLocalTick()));

@@ -4,8 +4,6 @@
 #include <filesystem>
 #include <memory>
 #include <set>
-#include <string>
-#include <vector>
 
 #include "common/tasks/ITaskQueue.h"
 #include "consent/CustomersWord.h"

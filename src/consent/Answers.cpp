@@ -120,8 +120,9 @@ void Answers::require(Question question, bool isResting) {
 }
 
 void Answers::pass() {
-    // They may sign in by themselves, and nobody be there to be silent.
-    _record.isAnybodyAsked = _record.hasRefused = true;
+    _record.isAnybodyAsked = true;
+    // The computer may sign them in by itself, and nobody be there to be silent.
+    _record.hasRefused |= _hasCustomer;
     set(_customer, technician(), Question::Control, Answer::Unasked);
     set(_customer, technician(), Question::Files, Answer::None);
     save();

@@ -179,14 +179,16 @@ bool TechnicianRights::needsYes() const {
 bool TechnicianRights::mayReadAll() const {
     const auto words = CustomersWord::ofEverybody(_word.folder().parent_path());
     return std::none_of(words.begin(), words.end(),
-                        [](const CustomersWord& word) { return word.lastRefusal().has_value(); });
+                        [](const CustomersWord& word) { return word.hasRefusedAnybody(); });
 }
 
 void TechnicianRights::applyAnswers() {
     const auto obstacle = [](bool stands, Obstacle which) { return stands ? bit(which) : 0; };
     const bool areFilesOpen =
         _hasCustomer ? _answers.latest(Question::Files) == Answer::Yes : !customer().empty() || mayReadAll();
-    const bool isUnasked = !customer().empty() && _answers.latest(Question::Control) == Answer::Unasked;
+    // Where nobody has to sit, nobody has to be asked for that either.
+    const bool isUnasked =
+        _hasCustomer && !customer().empty() && _answers.latest(Question::Control) == Answer::Unasked;
     constexpr auto all = bit(Obstacle::Asked) | bit(Obstacle::Declined) | bit(Obstacle::Paused) |
                          bit(Obstacle::Unasked) | bit(Obstacle::FilesNotAllowed);
     change((_obstacles & ~all) | obstacle(needsYes(), Obstacle::Asked) |

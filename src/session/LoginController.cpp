@@ -165,12 +165,11 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
         case SessionChangeEvent::Unlocked:
         case SessionChangeEvent::SignedIn: {
             _isChecking = _isProviderAvailable = _isLocking = false;
-            // Who has touched the computer meanwhile has done it themselves.
-            const bool isOpenedByUs =
-                std::exchange(_isOpening, false) && _hand.GetLastLocalTick() <= _openingStart;
+            const bool isOpenedByUs = std::exchange(_isOpening, false);
+            // Who has touched the computer meanwhile can be asked.
+            if (_hand.GetLastLocalTick() > _openingStart) _rights.setOpenedUnattended(false);
             // Who has come to work there is not to lose it.
             if (!isOpenedByUs) {
-                _rights.setOpenedUnattended(false);
                 keepState(StationState::None);
                 takeBack();
             }

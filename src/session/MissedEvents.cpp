@@ -181,16 +181,15 @@ void IncomingMessages::showInChat(const SessionEventPayload& event, const std::s
     if (const auto* const access = event.event_as<RemoteAccessEventPayload>()) {
         const bool isView = access->remote_access_type() == RemoteAccessType::RemoteView;
         if (access->event_type() == RemoteAccessEvent::Started) {
+            // The pause has a line of its own.
+            if (!isHistory && _rights.stands(consent::Obstacle::Paused)) return;
             // The service may go by a colleague's yes: who helps now has none as long as the question stands.
             const bool isAsked = !isHistory && _rights.stands(consent::Obstacle::Asked);
-            const bool isPaused = !isHistory && _rights.stands(consent::Obstacle::Paused);
-            show(isPaused ? SystemMessageType::Alert : SystemMessageType::Success,
-                 isPaused  ? SystemMessage::ScreenSharingPaused
-                 : isAsked ? SystemMessage::SessionTransferred
-                 : isView  ? SystemMessage::RemoteViewConnected
-                           : SystemMessage::RemoteControlConnected,
-                 {technician});
-            return;
+            return show(SystemMessageType::Success,
+                        isAsked  ? SystemMessage::SessionTransferred
+                        : isView ? SystemMessage::RemoteViewConnected
+                                 : SystemMessage::RemoteControlConnected,
+                        {technician});
         }
         // Only the customer knows whether they have paused.
         const bool isPaused = _rights.stands(consent::Obstacle::Paused);

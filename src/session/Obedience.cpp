@@ -94,7 +94,7 @@ void Obedience::tellAgents() {
     for (const auto& agent : std::filesystem::directory_iterator(common::util::agentsFolder(), missing)) {
         if (agent.path() == client) continue;
         const auto word = CustomersWord::in(agent.path());
-        std::filesystem::create_directory(word.folder(), missing);
+        if (exists(word.folder().parent_path(), missing)) common::util::createPrivateDirectory(word.folder());
         word.hear(client, said);
     }
 }

@@ -86,7 +86,7 @@ SessionController::State SessionController::showChatMessage(ChatLog::ChatMessage
 SessionController::State SessionController::showHistory() {
     _chat.sendHistory(_rights.customer());
     // Who has just signed in may not have made it.
-    if (_rights.stands(Obstacle::Paused))
+    if (_rights.stands(Obstacle::Paused) && !_rights.technician().empty())
         _chat.tellAccess(common::SystemMessage::ScreenSharingPaused, _rights.technician());
     askCustomer();
     if (_machine.state() == State::Halted) askForPassword();

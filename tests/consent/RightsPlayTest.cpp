@@ -112,8 +112,8 @@ public:
 
 private:
     CustomersWord wordOf(const std::string& user) const {
-        std::filesystem::create_directory(_folder / ("user " + user));
-        return CustomersWord(_folder / ("user " + user));
+        std::filesystem::create_directory(_folder / ("user (" + user + ")"));
+        return CustomersWord(_folder / ("user (" + user + ")"));
     }
     std::vector<CustomersWord> words() const { return {wordOf("Paula"), wordOf("Quinn"), wordOf("")}; }
 

@@ -29,8 +29,8 @@ struct Gate {
             rights->set(obstacle, false);
     }
     CustomersWord word(const std::string& user = {}) const {
-        std::filesystem::create_directory(machine.folder() / ("user " + user));
-        return CustomersWord(machine.folder() / ("user " + user));
+        std::filesystem::create_directory(machine.folder() / ("user (" + user + ")"));
+        return CustomersWord(machine.folder() / ("user (" + user + ")"));
     }
     void meet(const std::string& customer, const std::string& technician, bool isAway = false) {
         rights->setCustomer(customer, isAway);

@@ -377,6 +377,8 @@ TEST_CASE("Nobody looks into the customer's folders or takes a file before the c
     // What is on its way waits where nobody could stop it, and stops for good at a no.
     session.done();
     session.rights->set(consent::Obstacle::NoWindows, true);
+    CHECK(session.done() == Lines{});
+    session.advance(10'000);
     CHECK(session.done() == Lines{"stop own-1"});
     session.rights->set(consent::Obstacle::NoWindows, false);
     session.settle();

@@ -50,6 +50,7 @@ constexpr struct {
 constexpr auto reportPeriod = std::chrono::seconds(1);
 constexpr std::int64_t restMs = 500;
 constexpr std::int64_t longestRestMs = 10'000;
+constexpr std::int64_t longestWithoutWindowsMs = 10'000;
 
 // Without a sender, a file counts as the customer's own.
 constexpr char unnamedTechnician[] = "Agent";
@@ -238,6 +239,20 @@ void FileTransfers::addOffered(const FileOffered& offered, const std::string& te
     if (!transfer.place.path.empty()) enter(transfer, Stage::Moving, Problem::OnHold);
 }
 
+void FileTransfers::onRightsChanged() {
+    const bool areWindowsThere = !_rights.stands(consent::Obstacle::NoWindows);
+    _areWindowsAway &= !areWindowsThere;
+    goOnWithAll();
+    if (areWindowsThere || std::exchange(_areWindowsAwaited, true)) return;
+    _queue.push(
+        [this] {
+            _areWindowsAwaited = false;
+            _areWindowsAway = _rights.stands(consent::Obstacle::NoWindows);
+            goOnWithAll();
+        },
+        longestWithoutWindowsMs);
+}
+
 void FileTransfers::onAccepted() {
     _isAccepted = true;
     offerLost();
@@ -294,8 +309,7 @@ void FileTransfers::goOn(Transfer& transfer) {
         isIncoming(transfer.info)
             ? transfer.info.isAutoDownload
             : transfer.info.transferType == static_cast<std::int32_t>(TransferType::Requested);
-    if (transfer.isRunning && isTechnicians &&
-        (_rights.isRefused() || _rights.stands(consent::Obstacle::NoWindows))) {
+    if (transfer.isRunning && isTechnicians && (_rights.isRefused() || _areWindowsAway)) {
         transfer.isRunning = false;
         _manager.stopTransfer(transfer.info.guid);
     }

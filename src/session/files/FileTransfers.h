@@ -56,7 +56,7 @@ public:
     void download(const std::string& guid, const Place& place);
     void cancel(const std::string& guid);
     // What the technician has asked for, and does not have yet, stops or goes on.
-    void onRightsChanged() { goOnWithAll(); }
+    void onRightsChanged();
 
     // What the service tells, live or once more. The time is in milliseconds since 1970.
     void onEvent(const FileTransferEventPayload& event, const std::string& technician, std::int64_t time,
@@ -112,6 +112,9 @@ private:
     void show(Transfer& transfer);
     void tellService(Transfer& transfer);
 
+    // For longer than new ones take.
+    bool _areWindowsAway = false;
+    bool _areWindowsAwaited = false;
     IFileManager& _manager;
     ChatLog& _chat;
     common::ITaskQueue& _queue;
