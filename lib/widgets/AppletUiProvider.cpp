@@ -328,7 +328,7 @@ bool AppletUiProvider::eventFilter(QObject* window, QEvent* event) {
 // What the customer has just said is seen before anybody answers.
 void AppletUiProvider::togglePause() {
     // A click that was on its way to what lay there before takes no pause back.
-    constexpr qint64 unreadMs = 1000;
+    constexpr qint64 unreadMs = 800;
     if (_access.isPaused && _sinceShown.isValid() && _sinceShown.elapsed() < unreadMs) return;
     _access.isPaused = !_access.isPaused;
     // Nor does a second click of somebody who makes sure.

@@ -279,8 +279,8 @@ TEST_CASE("Whatever others send, and however much, a click pauses or ends at onc
             click(pause);
             CHECK(service.hear<ScreenShare>().state == state);
             CHECK(Clock::now() - start < 2s);
-            // A double click would count as one.
-            std::this_thread::sleep_for(500ms);
+            // A double click would count as one, also a slow one.
+            std::this_thread::sleep_for(900ms);
         }
     }
     // A question leads to the end. Who answers has seen it.
