@@ -32,7 +32,10 @@ std::vector<std::filesystem::path> findUsersFolders(const std::filesystem::path&
     std::vector<std::filesystem::path> folders;
     std::error_code missing;
     for (const auto& entry : std::filesystem::directory_iterator(appData, missing)) {
-        if (entry.path().filename().string().rfind(prefix, 0) == 0) folders.push_back(entry.path());
+        // A link would lead to another one's.
+        const bool isFolder = entry.symlink_status(missing).type() == std::filesystem::file_type::directory;
+        if (isFolder && entry.path().filename().string().rfind(prefix, 0) == 0)
+            folders.push_back(entry.path());
     }
     return folders;
 }

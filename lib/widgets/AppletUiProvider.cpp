@@ -293,6 +293,8 @@ void AppletUiProvider::showAccess(const TechnicianAccess& access) {
         _waitingPages.clear();
         ++_pauses;
     }
+    // Who was about to press "Pause" has not read "Resume".
+    if (access.isPaused != _access.isPaused) _sinceShown.start();
     _access = access;
     show();
 }

@@ -123,6 +123,7 @@ void Answers::pass() {
     _record.isAnybodyAsked = true;
     // The computer may sign them in by itself, and nobody be there to be silent.
     _record.hasRefused |= _hasCustomer;
+    endWelcome(lastCustomer());
     set(_customer, technician(), Question::Control, Answer::Unasked);
     set(_customer, technician(), Question::Files, Answer::None);
     save();

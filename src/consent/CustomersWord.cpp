@@ -108,7 +108,8 @@ void CustomersWord::hear(const std::filesystem::path& client, std::optional<Time
         // One from the future says nothing: the clock has been set back.
         return missing || time > Time::clock::now() ? std::nullopt : std::optional(time);
     };
-    const bool isNews = refusal > timeOf(answered);
+    // Nor does one that would stay news for ever.
+    const bool isNews = refusal > timeOf(answered) && refusal <= Time::clock::now();
     if (isNews && timeOf(file) == refusal) return;
     common::makeWay(file);
     if (!isNews) return;

@@ -221,6 +221,7 @@ private:
 
     void onWindowsChange(const std::string& process);
     void onRightsChanged();
+    void tellAccess();
     void handleSessionChangeEvent(common::SessionChangeEvent change);
     void report(const char* tag, std::map<std::string, common::metrics::MetricValue> values = {});
 
@@ -255,6 +256,8 @@ private:
 
     RemoteControlPauses _pauses;
     bool _isPauseTold = false;
+    // A moment after each change, the chat says what is.
+    bool _isAccessDue = false;
     // The customer has ended it, also by a word to the process before this one.
     bool _isOver = false;
     // Whether the service has to hear it, until it has it for certain: a link may die with what was sent

@@ -15,8 +15,6 @@ using Event = ISessionController::Event;
 using Client = ISessionControllerClient;
 using consent::Obstacle;
 
-constexpr std::int64_t lineMs = 1000;
-
 } // namespace
 
 void IncomingMessages::onSessionEvent(const SessionEventPayload& event, bool isHistory) {
@@ -128,14 +126,6 @@ void IncomingMessages::setHelping(bool isHelping, bool isHistory) {
 void IncomingMessages::setRemoteAccess(RemoteAccessType type) {
     _remoteAccessType = type;
     _rights.set(Obstacle::OnlyLooks, type == RemoteAccessType::RemoteView);
-    // Once the event has its line, if it is a new one to the chat.
-    _queue.push(
-        [this] {
-            if (_rights.may(consent::Right::Control))
-                _session.chat().tellAccess(common::SystemMessage::RemoteControlConnected,
-                                           _rights.technician());
-        },
-        lineMs);
 }
 
 void IncomingMessages::setTechnicianShows(bool doesShow) {

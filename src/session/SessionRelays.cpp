@@ -17,6 +17,9 @@ using consent::Right;
 
 namespace {
 
+// Until the service has returned what the customer has said.
+constexpr std::int64_t longestEchoMs = 3000;
+
 constexpr const char* nameOf(const service::ServiceStatus& status) {
     constexpr const char* names[] = {"CredentialsNeeded", "WaitingForCustomerToAcceptUAC", "ElevationStarted",
                                      "ElevationFailed", "AlreadyElevated"};
@@ -85,9 +88,8 @@ SessionController::State SessionController::showChatMessage(ChatLog::ChatMessage
 
 SessionController::State SessionController::showHistory() {
     _chat.sendHistory(_rights.customer());
-    // Who has just signed in may not have made it.
-    if (_rights.stands(Obstacle::Paused) && !_rights.technician().empty())
-        _chat.tellAccess(common::SystemMessage::ScreenSharingPaused, _rights.technician());
+    // Who has just signed in may find a pause that somebody else has made.
+    if (_rights.stands(Obstacle::Paused)) tellAccess();
     askCustomer();
     if (_machine.state() == State::Halted) askForPassword();
     return _machine.state();
@@ -214,11 +216,30 @@ void SessionController::onRightsChanged() {
         sendRemoteControlState();
     if (isPauseOn() != _isPauseTold) _machine.raiseEvent(Event::CustomerScreenShareStateChanged);
     _files.onRightsChanged();
+    if (!std::exchange(_isAccessDue, true)) {
+        _taskQueue->push(
+            [this] {
+                _isAccessDue = false;
+                tellAccess();
+            },
+            longestEchoMs);
+    }
     // Another user of the computer, who has allowed it, is back.
     if (_isRefusalTold && _rights.may(Right::AskCustomer)) remoteControlAnswered();
     // Whoever has heard of it.
     if (_rights.stands(Obstacle::Ended) && !std::exchange(_isOver, true))
         stopSession(StopType::CustomerClose);
+}
+
+// The service's events bring these lines, or ones that are not true.
+void SessionController::tellAccess() {
+    const auto technician = _rights.technician();
+    if (technician.empty()) return;
+    if (_rights.stands(Obstacle::Paused)) {
+        _chat.tellAccess(common::SystemMessage::ScreenSharingPaused, technician);
+    } else if (_rights.may(Right::Control)) {
+        _chat.tellAccess(common::SystemMessage::RemoteControlConnected, technician);
+    }
 }
 
 // -- Remote control

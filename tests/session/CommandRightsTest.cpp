@@ -274,7 +274,7 @@ TEST_CASE("Who has come to see the screen may do no more, until the customer hea
     // Whatever the servers call it: this line is in the chat.
     test.receive(begins(RemoteAccessType::RemoteControl).live());
     CHECK(test.rights->may(Right::Control));
-    test.advance(1000);
+    test.advance(3000);
     REQUIRE(test.count<SystemMessage>() == told + 1);
     CHECK(std::get<SystemMessage>(test.links.toUi.back()).message ==
           common::SystemMessage::RemoteControlConnected);

@@ -1,11 +1,14 @@
 #include "common/params/WindowsParams.h"
 
+#include "common/AtomicFile.h"
 #include "common/OwnFile.h"
 #include "common/params/MainFile.h"
 #include "common/params/MandatoryParams.h"
 #include "common/params/Parameters.h"
 #include "common/params/Params.h"
 #include "text/Text.h"
+#include "text/json/Json.h"
+#include "text/json/JsonValue.h"
 
 namespace common {
 namespace {
@@ -66,9 +69,13 @@ WindowsParams::WindowsParams(const std::filesystem::path& folder, const std::str
 }
 
 bool WindowsParams::write(const std::filesystem::path& folder, const std::string& mainFile) {
+    // What stands there is neither read nor opened: it can be a link to what only the service may see, or
+    // keep whoever opens it waiting.
+    rapidjson::Document values;
+    persistence::toJsonObject(read(mainFile), values, values.GetAllocator());
     const auto path = fileIn(folder, mainFile);
     makeWay(path);
-    return JsonFileParams(text::toWide(path.string()), AccessLevel::ReadWrite).setValues(read(mainFile));
+    return replaceFile(text::toWide(path.string()), persistence::toJsonText(values));
 }
 
 } // namespace common
