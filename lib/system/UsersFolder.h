@@ -9,8 +9,8 @@
 namespace common::util {
 
 // In "appdata", each user of the computer has a folder for what their windows write, and for what these have
-// to know. Nobody else's windows write there, and nobody reads there about anybody else: so whatever one
-// leaves behind, locks or keeps open concerns no other.
+// to know. Nobody else's windows write there, so what one has said there is theirs alone. An agent looks into
+// all of them: whoever comes next may only have changed to their own account.
 std::filesystem::path getUsersFolder(const std::wstring& user = wts::GetServedUserName());
 // The same in another installation, whether or not it is there.
 std::filesystem::path usersFolderIn(const std::filesystem::path& installation,

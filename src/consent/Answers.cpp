@@ -194,7 +194,7 @@ Answers::Said& Answers::at(const std::string& user, const std::string& technicia
     const auto said = std::find_if(all.begin(), all.end(), isAbout(user, technician, question));
     if (said != all.end()) return *said;
     // Whose answer is forgotten needs a new one.
-    if (all.size() == mostAnswers) all.erase(all.begin());
+    if (all.size() >= mostAnswers) all.erase(all.begin());
     return all.emplace_back(Said{user, technician, question});
 }
 

@@ -182,7 +182,7 @@ void ChatLog::add(SystemMessage message) {
 void ChatLog::tellAccess(common::SystemMessage now, const std::string& technician) {
     using Notice = common::SystemMessage;
     std::optional<Notice> last;
-    for (std::size_t place = 0; place < _items.size(); ++place) {
+    for (auto place = _items.size(); place-- > 0 && !last;) {
         const auto* const notice = std::get_if<SystemMessage>(&_items[place]);
         if (notice && common::isAboutAccess(notice->message) && isShown(place)) last = notice->message;
     }
