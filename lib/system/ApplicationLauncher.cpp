@@ -43,15 +43,19 @@ bool sendRequestLaunchApplication(DWORD sessionId, ApplicationType type,
         logger.error("Cannot get app to launch");
         return false;
     }
-    if (const bool isTray =
-            type == uiOf(ApplicationType::Unattended) || type == uiOf(ApplicationType::CustomerAttendedApp);
-        (isTray || type == ApplicationType::AttendedUi) &&
-        !common::WindowsParams::write(
-            common::util::getUsersFolder(mode == LaunchMode::Child
-                                             ? common::wts::GetServedUserName()
-                                             : common::wts::GetSessionDomainAndUserName(sessionId)),
-            isTray ? common::agentFile : common::sessionFile))
-        logger.warning("What the windows have to know can't be written");
+    const bool isTray =
+        type == uiOf(ApplicationType::Unattended) || type == uiOf(ApplicationType::CustomerAttendedApp);
+    if (isTray || type == ApplicationType::AttendedUi) {
+        const auto folders = common::util::usersFoldersIn(
+            common::util::getModuleDirectory(), mode == LaunchMode::Child
+                                                    ? common::wts::GetServedUserName()
+                                                    : common::wts::GetSessionDomainAndUserName(sessionId));
+        if (common::util::createPrivateDirectory(folders.ofWindows) ||
+            common::util::createPrivateDirectory(folders.ofService) ||
+            !common::WindowsParams::write(folders.ofService,
+                                          isTray ? common::agentFile : common::sessionFile))
+            logger.warning("What the windows have to know can't be written");
+    }
     const auto command = makeCommandLine(path, arguments);
     if (mode == LaunchMode::Child) return common::wts::RunProcess(command, started);
     if (!verifyApplicationCert(type)) return false;

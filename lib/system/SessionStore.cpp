@@ -1,7 +1,5 @@
 #include "system/SessionStore.h"
 
-#include <vector>
-
 #include "common/AtomicFile.h"
 #include "common/Folders.h"
 #include "common/params/Parameters.h"
@@ -28,7 +26,8 @@ std::filesystem::path filePath(SessionStore::Content content) {
 SessionStore::SessionStore(const IParams& params, Content content)
     : _file(text::toWide(filePath(content).string()), IParams::AccessLevel::ReadWrite, true),
       _content(
-          _file, params.getValue(param::HostId), params.getValue(param::Salt) + ownSalt,
+          _file, params.getValue(param::HostId),
+          params.getValue(content == Content::Windows ? param::SessionSalt : param::Salt) + ownSalt,
           // Until an elevation. The system account stays what it is, and others who sign in have this file.
           content != Content::Windows && !params.getBool(param::Service, false)
               ? SafeStoreWin::Reader::Machine
@@ -50,16 +49,12 @@ bool SessionStore::keepRoom() {
 }
 
 void SessionStore::remove() {
-    std::vector<std::filesystem::path> files{filePath(Content::Chat)};
-    for (const auto& folder : util::findUsersFolders(util::getAppDataFolder()))
-        files.push_back(folder / filePath(Content::Windows).filename());
     std::error_code ignored;
-    for (const auto& file : files) {
-        const auto name = text::toWide(file.string());
-        for (const auto& path :
-             {file, std::filesystem::path(text::toUtf8(spareOf(name))), outdatedMarkOf(name)})
-            std::filesystem::remove(path, ignored);
-    }
+    const auto chat = filePath(Content::Chat);
+    const auto chatName = text::toWide(chat.string());
+    for (const auto& path :
+         {chat, std::filesystem::path(text::toUtf8(spareOf(chatName))), outdatedMarkOf(chatName)})
+        std::filesystem::remove(path, ignored);
     // This one keeps its room.
     const auto answers = filePath(Content::Answers);
     const auto name = text::toWide(answers.string());

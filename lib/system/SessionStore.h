@@ -27,7 +27,8 @@ public:
 
     // For a session that begins when somebody else has filled the disk. False when that is so already.
     static bool keepRoom();
-    // What everybody has kept, at the end of the session. An installation that stays keeps room for the next.
+    // At the end of the session. An installation that stays keeps room for the next. What the windows have
+    // kept is sealed, and the next session's can't open it.
     static void remove();
 
 private:

@@ -8,14 +8,21 @@
 
 namespace common::util {
 
-// In "appdata", each user of the computer has a folder for what their windows write, and for what these have
-// to know. Nobody else's windows write there, so what one has said there is theirs alone. An agent looks into
-// all of them: whoever comes next may only have changed to their own account.
-std::filesystem::path getUsersFolder(const std::wstring& user = wts::GetServedUserName());
-// The same in another installation, whether or not it is there.
-std::filesystem::path usersFolderIn(const std::filesystem::path& installation,
-                                    const std::wstring& user = wts::GetServedUserName());
-// Of all who have one there.
-std::vector<std::filesystem::path> findUsersFolders(const std::filesystem::path& appData);
+// The client keeps two folders for each user of the computer, so that each file has one writer. Whatever
+// their windows write lies in "appdata": nobody else's write there, and the service only looks at single
+// files that it knows by name. Who owns a folder can lead it elsewhere, fill it, or hold on to what is in it.
+// What the service knows of them lies in "service", where their windows can read it.
+struct UsersFolders {
+    std::filesystem::path ofWindows;
+    std::filesystem::path ofService;
+};
+// In whichever installation, and whether or not they are there.
+UsersFolders usersFoldersIn(const std::filesystem::path& installation,
+                            const std::wstring& user = wts::GetServedUserName());
+// Of all whom the service there knows.
+std::vector<UsersFolders> findUsersFolders(const std::filesystem::path& installation);
+
+// The windows' own, made when missing.
+std::filesystem::path getUsersFolder();
 
 } // namespace common::util

@@ -33,7 +33,9 @@ enum Priority { File, CommandLine };
 void addFiles(common::Params& params) {
     common::enterWorkFolder(params);
     params.addLayer(
-        std::make_unique<common::WindowsParams>(common::util::getUsersFolder(), common::agentFile), File);
+        std::make_unique<common::WindowsParams>(
+            common::util::usersFoldersIn(common::util::getModuleDirectory()).ofService, common::agentFile),
+        File);
     std::error_code ignored;
     std::filesystem::current_path(common::util::getAppDataFolder(), ignored);
 }

@@ -20,6 +20,7 @@ constexpr std::chrono::milliseconds longestReturn = std::chrono::minutes(1);
 } // namespace
 
 LastWord::LastWord(common::ITaskQueue& queue, const std::uint64_t& lastClosed) : _lastClosed(lastClosed) {
+    _word.keepRoom();
     for (const auto& word : CustomersWord::ofEverybody()) {
         word.keepForNext();
         if (word.folder() != _word.folder()) _word.hear(word.folder(), word.lastNo());
@@ -48,7 +49,7 @@ void LastWord::look() {
     // Who comes next may only have changed to their own account. What the former one says since is for
     // theirs.
     const auto former = std::exchange(_word, CustomersWord());
-    if (former.folder() != _word.folder()) _word.hear(former.folder(), former.lastNo());
+    if (former.folder() != _word.folder() && _word.keepRoom()) _word.hear(former.folder(), former.lastNo());
     for (const auto& user : common::wts::GetRemoteUserNames()) {
         const auto word = CustomersWord::of(text::toUtf8(user));
         if (word.folder() != _word.folder()) _word.hear(word.folder(), word.lastNo());

@@ -8,6 +8,7 @@
 #include "consent/CustomersWord.h"
 #include "surroundings/Surroundings.h"
 #include "system/SessionStore.h"
+#include "text/Random.h"
 #include "text/Text.h"
 
 namespace solvane::unattended {
@@ -64,6 +65,7 @@ bool RemoteSession::start() {
 // What is the installation's, the session has to know of the agent that it runs in.
 void RemoteSession::copyParameters(common::JsonFileParams& file) const {
     std::map<std::string, std::string> values{{param::Premium.name, "0"}, {param::SessionFromUA.name, "1"}};
+    if (!file.hasValue(param::SessionSalt)) values[param::SessionSalt.name] = common::util::generateUuid();
     for (const auto* const row : param::Parameter::all()) {
         if (row->copied == param::Always && _host.params.hasValue(*row))
             values[row->name] = _host.params.getValue(*row);

@@ -1,155 +1,130 @@
 #include "consent/CustomersWord.h"
 
-#include <algorithm>
-#include <chrono>
-
 #include "common/OwnFile.h"
-#include "common/logging/Logger.h"
 #include "text/Text.h"
 
 namespace consent {
 namespace {
 
-constexpr char prefix[] = "customer-";
-constexpr char spare[] = "spare-no";
-constexpr const char* names[] = {
-    "customer-declined", "customer-paused",       "customer-ended",
-    "customer-leaving",  "customer-no-control",   "customer-no-files",
-    "customer-no-agent", "customer-no-elevation", "customer-refused",
-};
+constexpr char heard[] = ".refused";
+constexpr No clicked[] = {No::Declined, No::Paused, No::Ended, No::Leaving, No::Elsewhere};
+
+std::optional<CustomersWord::Time> timeOf(const std::filesystem::path& file) {
+    std::error_code missing;
+    const auto time = last_write_time(file, missing);
+    return missing ? std::nullopt : std::optional(time);
+}
 
 } // namespace
 
 CustomersWord CustomersWord::of(const std::string& user) {
-    return user.empty() ? CustomersWord() : CustomersWord(common::util::getUsersFolder(text::toWide(user)));
+    const auto installation = common::util::getModuleDirectory();
+    return user.empty() ? CustomersWord()
+                        : CustomersWord(common::util::usersFoldersIn(installation, text::toWide(user)));
 }
 
-std::vector<CustomersWord> CustomersWord::ofEverybody(const std::filesystem::path& appData) {
+std::vector<CustomersWord> CustomersWord::ofEverybody(const std::filesystem::path& installation) {
     std::vector<CustomersWord> words;
-    for (auto& folder : common::util::findUsersFolders(appData)) words.emplace_back(std::move(folder));
+    for (const auto& folders : common::util::findUsersFolders(installation)) words.emplace_back(folders);
     return words;
 }
 
-std::filesystem::path CustomersWord::fileOf(No no) const {
-    return _folder / names[static_cast<int>(no)];
+std::filesystem::path CustomersWord::answerTo(No no) const {
+    return folder() / ("answered-" + _own.fileOf(no).filename().string());
 }
 
-// A link that leads nowhere counts, too: it is in the way of the file.
-bool CustomersWord::stands(No no) const {
-    std::error_code unknown;
-    return std::filesystem::exists(symlink_status(fileOf(no), unknown));
+bool CustomersWord::makeAnswer(No no) const {
+    return timeOf(answerTo(no)) || common::appendToOwnFile(answerTo(no), {});
 }
 
-std::int64_t CustomersWord::count(No no) const {
-    std::error_code missing;
-    const auto size = std::filesystem::file_size(fileOf(no), missing);
-    // Nobody can count on a full disk.
-    return missing ? 0 : size == 0 ? 2 : static_cast<std::int64_t>(size);
+std::optional<CustomersWord::Time> CustomersWord::last(No no) const {
+    const auto click = _clicks.last(no);
+    return std::max(_own.last(no), click == timeOf(answerTo(no)) ? std::nullopt : click);
 }
 
 std::optional<CustomersWord::Time> CustomersWord::lastOf(std::initializer_list<No> noes) const {
-    std::optional<Time> last;
-    for (const auto no : noes) {
-        std::error_code unknown;
-        if (stands(no)) last = std::max(last, std::optional(last_write_time(fileOf(no), unknown)));
-    }
-    return last;
+    std::optional<Time> latest;
+    for (const auto no : noes) latest = std::max(latest, last(no));
+    return latest;
 }
 
 std::optional<CustomersWord::Time> CustomersWord::lastNo() const {
-    auto last = lastToAnybody();
-    std::error_code unknown;
-    for (const auto& file : files(heard))
-        last = std::max(last, std::optional(last_write_time(file, unknown)));
-    return last;
-}
-
-// The first moment is short: it may have been a mistake. The system's prompt is easily declined by one, and
-// costs nothing the first time.
-bool CustomersWord::isFresh(No no) const {
-    using namespace std::chrono;
-    using Clock = std::filesystem::file_time_type::clock;
-    std::error_code missing;
-    const auto last = std::filesystem::last_write_time(fileOf(no), missing);
-    auto noes = count(no) - (no == No::ToElevation ? 1 : 0);
-    if (missing || noes <= 0) return false;
-    milliseconds moment = 1500ms;
-    while (--noes > 0 && moment < 10min) moment *= 8;
-    // A clock that has been set back would make it endless.
-    const auto age = Clock::now() - last;
-    return age >= 0ms && age < std::min<milliseconds>(moment, 10min);
+    auto latest = std::max(lastToAnybody(), last(No::Elsewhere));
+    for (const auto& file : files(heard)) latest = std::max(latest, timeOf(file));
+    return latest;
 }
 
 bool CustomersWord::keepRoom() const {
-    return common::appendToOwnFile(_folder / spare, {});
+    if (!_own.keepRoom()) return false;
+    return std::all_of(std::begin(clicked), std::end(clicked), [this](No no) { return makeAnswer(no); });
 }
 
-void CustomersWord::add(No no) const {
-    std::error_code missing;
-    if (!common::appendToOwnFile(fileOf(no), ".") && !stands(no))
-        rename(_folder / spare, fileOf(no), missing);
-    if (!stands(no)) common::Logger("CustomersWord").error("%s can't be written", fileOf(no).c_str());
+std::int64_t CustomersWord::lastClick(No no) const {
+    const auto click = _clicks.last(no);
+    return click ? click->time_since_epoch().count() : 0;
 }
 
 bool CustomersWord::takeBack(No no, std::optional<std::int64_t> known) const {
-    if (known && count(no) > *known) return false;
-    common::makeWay(fileOf(no));
+    const auto click = _clicks.last(no);
+    if (known && *known != (click ? click->time_since_epoch().count() : 0)) return false;
+    std::error_code missing;
+    if (click && makeAnswer(no)) last_write_time(answerTo(no), *click, missing);
+    _own.takeBack(no);
     return true;
 }
 
-// Each client has a file of its own, as old as its last no. What is left when that has been taken back is
-// older, and no new one.
-void CustomersWord::hear(const std::filesystem::path& client, std::optional<Time> refusal) const {
-    const auto file = _folder / (prefix + std::to_string(hash_value(client)) + heard);
+// Each of the others has a file of its own, as old as its last no. What is left when that has been taken back
+// is older, and no new one.
+void CustomersWord::hear(const std::filesystem::path& other, std::optional<Time> refusal) const {
+    const auto file = folder() / ("customer-" + std::to_string(hash_value(other)) + heard);
     const auto answered = std::filesystem::path(file).replace_extension();
-    const auto timeOf = [](const std::filesystem::path& known) {
-        std::error_code missing;
-        const auto time = last_write_time(known, missing);
-        // One from the future says nothing: the clock has been set back.
-        return missing || time > Time::clock::now() ? std::nullopt : std::optional(time);
-    };
-    // Nor does one that would stay news for ever.
-    const bool isNews = refusal > timeOf(answered) && refusal <= Time::clock::now();
+    const auto now = Time::clock::now();
+    // One from the future would stay news for ever, and keep others from being any: the clock has been set
+    // back.
+    const auto known = timeOf(answered);
+    const bool isNews = refusal && *refusal <= now && (!known || *known > now || *refusal > *known);
     if (isNews && timeOf(file) == refusal) return;
-    common::makeWay(file);
+    std::error_code missing;
+    remove(file, missing);
     if (!isNews) return;
-    common::makeWay(answered);
-    std::error_code ignored;
-    if (common::appendToOwnFile(file, {})) last_write_time(file, *refusal, ignored);
+    remove(answered, missing);
+    if (common::appendToOwnFile(file, {})) last_write_time(file, *refusal, missing);
 }
 
 void CustomersWord::forgetHeard() const {
-    std::error_code ignored;
+    takeBack(No::Elsewhere);
+    std::error_code missing;
     for (const auto& file : files(heard))
-        rename(file, std::filesystem::path(file).replace_extension(), ignored);
+        rename(file, std::filesystem::path(file).replace_extension(), missing);
 }
 
 std::vector<std::filesystem::path> CustomersWord::files(const std::string& part) const {
     std::vector<std::filesystem::path> files;
     std::error_code missing;
-    for (const auto& entry : std::filesystem::directory_iterator(_folder, missing)) {
+    for (const auto& entry : std::filesystem::directory_iterator(folder(), missing)) {
         const auto name = entry.path().filename().string();
-        if (name.rfind(prefix, 0) == 0 && name.find(part) != std::string::npos) files.push_back(entry.path());
+        if (name.rfind("customer-", 0) == 0 && name.find(part) != std::string::npos)
+            files.push_back(entry.path());
     }
     return files;
 }
 
 void CustomersWord::forget() const {
-    for (const auto& file : files({})) common::makeWay(file);
+    for (const auto no : clicked) takeBack(no);
+    std::error_code missing;
+    for (const auto& file : files({})) remove(file, missing);
 }
 
 void CustomersWord::keepForNext() const {
-    const auto last = lastNo();
-    std::error_code ignored;
+    const auto latest = lastNo();
+    std::error_code missing;
     for (const auto no : {No::Declined, No::Ended, No::Leaving}) {
         // It needs no room of its own then.
-        if (!stands(No::Paused)) rename(fileOf(no), fileOf(No::Paused), ignored);
+        if (!_own.stands(No::Paused)) rename(_own.fileOf(no), _own.fileOf(No::Paused), missing);
         takeBack(no);
     }
     for (const auto no : {No::Paused, No::ToSomebody}) {
-        if (!last) continue;
-        if (!stands(no)) add(no);
-        last_write_time(fileOf(no), *last, ignored);
+        if (latest) _own.add(no, *latest);
     }
 }
 

@@ -6,55 +6,43 @@
 #include <initializer_list>
 #include <optional>
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "common/Folders.h"
-#include "system/UsersFolder.h"
+#include "consent/Noes.h"
 
 namespace consent {
 
-// What the customer says against the technician. It counts from that moment on, whatever crashes then.
-enum class No {
-    Declined,
-    Paused,
-    Ended,
-    // A click that ends the session and still has to be confirmed.
-    Leaving,
-    // To a question, each time.
-    ToControl,
-    ToFiles,
-    ToUnattendedAccess,
-    ToElevation,
-    // To somebody. That may be who begins the next one, and a yes to a colleague
-    // takes nothing of it back.
-    ToSomebody,
-};
-
-// Each no is a file in the folder of the user who says it, where every process of the client finds it at its
-// start. Whoever hears it first writes it down before telling anybody, which are mostly the windows. Only the
-// process that holds the session takes one back: it has heard the yes from the customer. The windows do so
-// where they have asked themselves, whether to end the session.
+// What a user of the computer says against the technician, where every process of the client finds it at its
+// start. The windows write it down when it is clicked, and change nothing of it afterwards. What the main
+// process has heard otherwise, and what it has heard a yes to since, it writes into a folder of its own. So
+// only that one takes a no back.
 class CustomersWord {
 public:
-    using Time = std::filesystem::file_time_type;
+    using Time = Noes::Time;
 
     // Of whom this process serves.
-    explicit CustomersWord(std::filesystem::path folder = common::util::getUsersFolder())
-        : _folder(std::move(folder)) {}
+    explicit CustomersWord(const common::util::UsersFolders& folders =
+                               common::util::usersFoldersIn(common::util::getModuleDirectory()))
+        : _clicks(folders.ofWindows), _own(folders.ofService) {}
     // The same while nobody is known.
     static CustomersWord of(const std::string& user);
     // Theirs in another installation, such as an agent.
     static CustomersWord in(const std::filesystem::path& installation) {
-        return CustomersWord(common::util::usersFolderIn(installation));
+        return CustomersWord(common::util::usersFoldersIn(installation));
     }
     // Of all who have ever sat here.
     static std::vector<CustomersWord> ofEverybody(
-        const std::filesystem::path& appData = common::util::getAppDataFolder());
+        const std::filesystem::path& installation = common::util::getModuleDirectory());
+    std::vector<CustomersWord> ofAllBeside() const {
+        return ofEverybody(_own.folder().parent_path().parent_path());
+    }
 
-    const std::filesystem::path& folder() const { return _folder; }
+    // Each user's has another one.
+    const std::filesystem::path& folder() const { return _own.folder(); }
 
-    bool stands(No no) const;
+    bool stands(No no) const { return last(no).has_value(); }
+    std::optional<Time> last(No no) const;
     // When they last kept the technician out; nothing where that does not stand.
     std::optional<Time> lastRefusal() const { return lastOf({No::Declined, No::Paused, No::Ended}); }
     // Or somebody else, or were about to send them away.
@@ -64,18 +52,19 @@ public:
     // Also in another client.
     std::optional<Time> lastNo() const;
     bool hasRefusedAnybody() const { return lastNo().has_value(); }
-    // Before a session, so that the first no finds room on a disk that takes no new file.
+    // Whether a question has just been answered so.
+    bool isFresh(No no) const { return _own.isFresh(no); }
+
+    // Before a session.
     bool keepRoom() const;
-    void add(No no) const;
-    // How often it has been said since it was last taken back.
-    std::int64_t count(No no) const;
-    // Whether that was a moment ago: a longer one with each time, and at most ten minutes.
-    bool isFresh(No no) const;
-    // False when it has been said again since somebody counted: a yes may be heard long after it was said.
+    void add(No no) const { _own.add(no); }
+    // Which click was the last. Who has seen that one has an answer to it, and not to those that follow.
+    std::int64_t lastClick(No no) const;
+    // False when there has been another one since.
     bool takeBack(No no, std::optional<std::int64_t> known = {}) const;
-    // When somebody was last refused in another client; nothing when that is over. It may be told any number
-    // of times: what the customer has gone on from here is no news.
-    void hear(const std::filesystem::path& client, std::optional<Time> refusal) const;
+    // When another user was last heard to refuse somebody; nothing when that is over. It may be told any
+    // number of times: what the customer has gone on from here is no news.
+    void hear(const std::filesystem::path& other, std::optional<Time> refusal) const;
     void forgetHeard() const;
     // At the end of the session.
     void forget() const;
@@ -84,14 +73,15 @@ public:
     void keepForNext() const;
 
 private:
-    static constexpr char heard[] = ".refused";
-
     std::optional<Time> lastOf(std::initializer_list<No> noes) const;
-    // Those of the customer's, with this in their name.
+    // Those of the service's own with this in their name.
     std::vector<std::filesystem::path> files(const std::string& part) const;
-    std::filesystem::path fileOf(No no) const;
+    // As old as the last click that has had an answer.
+    std::filesystem::path answerTo(No no) const;
+    bool makeAnswer(No no) const;
 
-    std::filesystem::path _folder;
+    Noes _clicks;
+    Noes _own;
 };
 
 } // namespace consent

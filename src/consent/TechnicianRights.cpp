@@ -177,7 +177,7 @@ bool TechnicianRights::needsYes() const {
 
 // While nobody is signed in, those of all users are within reach.
 bool TechnicianRights::mayReadAll() const {
-    const auto words = CustomersWord::ofEverybody(_word.folder().parent_path());
+    const auto words = _word.ofAllBeside();
     return std::none_of(words.begin(), words.end(),
                         [](const CustomersWord& word) { return word.hasRefusedAnybody(); });
 }
@@ -226,7 +226,7 @@ bool TechnicianRights::isAsked(Question question) const {
 }
 
 const std::string& TechnicianRights::show(Question question) {
-    if (question == Question::Control) _pauses = _word.count(No::Paused);
+    if (question == Question::Control) _pause = _word.last(No::Paused);
     return _answers.show(question, !_isCustomerAway);
 }
 
@@ -249,7 +249,7 @@ bool TechnicianRights::hear(Question question, Answer answer, const std::optiona
     // A yes to somebody else takes back nothing that was said against who helps now.
     if (question == Question::Control && answer == Answer::Yes && wasDue && isAnswered) {
         _word.takeBack(No::Declined);
-        endPause(_pauses);
+        if (_word.last(No::Paused) == _pause) endPause();
         heed();
     }
     return isAnswered;

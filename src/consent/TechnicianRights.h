@@ -162,8 +162,8 @@ private:
     Answers _answers;
     const WordOf _wordOf;
     CustomersWord _word;
-    // As many as there were when the customer was asked.
-    std::int64_t _pauses = 0;
+    // The last one that there was when the customer was asked.
+    std::optional<CustomersWord::Time> _pause;
     Obstacles _obstacles = ~0U & ~(bit(Obstacle::Ended) | bit(Obstacle::OnlyLooks));
     bool _isCustomerAway = false;
     bool _isOpenedUnattended = false;

@@ -86,16 +86,23 @@ void Obedience::watch() {
 
 void Obedience::tellAgents() {
     const auto said = _word.lastToAnybody();
+    const auto told = std::exchange(_told, said);
     // Who has never known of any takes nothing back: the session may be over.
-    if (!std::exchange(_hasTold, said.has_value()) && !said) return;
+    if (!said && !told) return;
     const auto client = common::util::getModuleDirectory();
     // Whether or not they run now. This process's own has heard it.
     std::error_code missing;
     for (const auto& agent : std::filesystem::directory_iterator(common::util::agentsFolder(), missing)) {
         if (agent.path() == client) continue;
-        const auto word = CustomersWord::in(agent.path());
-        if (exists(word.folder().parent_path(), missing)) common::util::createPrivateDirectory(word.folder());
-        word.hear(client, said);
+        const auto heard = consent::Noes::in(agent.path());
+        const auto known = heard.last(No::Elsewhere);
+        if (said ? known >= said : known != told) continue;
+        if (!said) {
+            heard.takeBack(No::Elsewhere);
+        } else if (exists(heard.folder().parent_path(), missing)) {
+            common::util::createPrivateDirectory(heard.folder());
+            heard.add(No::Elsewhere, *said);
+        }
     }
 }
 

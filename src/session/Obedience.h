@@ -41,7 +41,8 @@ private:
     consent::TechnicianRights& _rights;
     consent::CustomersWord _word = _rights.word();
     std::optional<consent::CustomersWord::Time> _heeded = _word.lastRefusal();
-    bool _hasTold = false;
+    // What the agents know of.
+    std::optional<consent::CustomersWord::Time> _told;
 
     std::mutex _mutex;
     std::condition_variable _reasons;

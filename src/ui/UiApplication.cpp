@@ -20,6 +20,7 @@ namespace solvane::ui {
 
 using consent::CustomersWord;
 using consent::No;
+using consent::Noes;
 using namespace interprocess::ipcmessages;
 
 namespace {
@@ -100,9 +101,10 @@ void UiApplication::showWindows() {
     _clipboard = std::make_unique<Clipboard>(_scheduler.createTaskQueue("clipboard"));
     _clipboard->setDelegate(this);
     _uiController = std::make_unique<UiController>(*_provider, *_ipcController, *_taskQueue, _params);
-    if (!CustomersWord().stands(No::Leaving)) return;
+    // One from a former session says nothing.
+    if (!CustomersWord().stands(No::Leaving)) return Noes().takeBack(No::Leaving);
     // The windows before these have gone with the question.
-    CustomersWord().add(No::Leaving);
+    Noes().add(No::Leaving);
     askToEnd();
 }
 
@@ -111,24 +113,25 @@ void UiApplication::showWindows() {
 void UiApplication::askToEnd() {
     constexpr std::int64_t mostTimes = 2;
     constexpr std::uint32_t patienceMs = 60'000;
+    const Noes clicks;
     // Impatient clicks are one.
-    if (!CustomersWord().isFresh(No::Leaving)) CustomersWord().add(No::Leaving);
-    if (CustomersWord().count(No::Leaving) > mostTimes) {
+    if (!clicks.isFresh(No::Leaving)) clicks.add(No::Leaving);
+    if (clicks.count(No::Leaving) > mostTimes) {
         _logger.warning("The question whether to end the session can't be answered, it ends");
         return closeRequest(UiCloseType::EndSession);
     }
     // Silence is a no, also where the question has been closed.
     _taskQueue->push(
-        [this, known = CustomersWord().count(No::Leaving)] {
+        [this, clicks, known = clicks.last(No::Leaving)] {
             // Windows that others close work off at once what is still to come.
-            if (!_isQuitRequested) CustomersWord().takeBack(No::Leaving, known);
+            if (!_isQuitRequested && clicks.last(No::Leaving) == known) clicks.takeBack(No::Leaving);
         },
         patienceMs);
-    _provider->showEndSessionConfirmationDialog([this](bool isConfirmed) {
+    _provider->showEndSessionConfirmationDialog([this, clicks](bool isConfirmed) {
         // Windows that close with the session have no answer.
         if (_isDestroyed) return;
         if (isConfirmed) closeRequest(UiCloseType::EndSession);
-        CustomersWord().takeBack(No::Leaving);
+        clicks.takeBack(No::Leaving);
     });
 }
 

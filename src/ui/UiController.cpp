@@ -4,7 +4,7 @@
 #include <string_view>
 #include <utility>
 
-#include "consent/CustomersWord.h"
+#include "consent/Noes.h"
 #include "widgets/Texts.h"
 #include "widgets/dialogs/FileDialog.h"
 
@@ -125,7 +125,7 @@ void UiController::heedQuestions(Kind service) {
     _messages.on<RemoteControlPermissionRequest>(service, [this, answer](const auto& request) {
         _provider.showRemoteControlPermissionDialog(
             request.agentName, [answer, id = request.questionId](bool allowed, bool timedOut) {
-                if (!allowed && !timedOut) consent::CustomersWord().add(consent::No::Declined);
+                if (!allowed && !timedOut) consent::Noes().add(consent::No::Declined);
                 answer(RemoteControlPermissionResponse{!allowed, timedOut, id});
             });
     });

@@ -85,7 +85,9 @@ int uiMain() {
     params.addLayer(common::CommandLineParams::create(arguments), CommandLine);
     common::enterWorkFolder(params);
     params.addLayer(
-        std::make_unique<common::WindowsParams>(common::util::getUsersFolder(), common::sessionFile), File);
+        std::make_unique<common::WindowsParams>(
+            common::util::usersFoldersIn(common::util::getModuleDirectory()).ofService, common::sessionFile),
+        File);
 
     auto logging = std::make_unique<common::LoggingSetup>("UI", params);
     const auto logFile = common::addFileSink(arguments.front(), {});

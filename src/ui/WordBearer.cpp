@@ -8,6 +8,7 @@ namespace solvane::ui {
 
 using consent::CustomersWord;
 using consent::No;
+using consent::Noes;
 using helper::ApplicationType;
 using namespace interprocess::ipcmessages;
 
@@ -15,7 +16,7 @@ namespace {
 
 ScreenShare shareMessage(bool isPaused) {
     if (isPaused) return {ScreenShareState::CustomerPaused};
-    return {ScreenShareState::CustomerResumed, CustomersWord().count(No::Paused)};
+    return {ScreenShareState::CustomerResumed, CustomersWord().lastClick(No::Paused)};
 }
 
 } // namespace
@@ -27,13 +28,13 @@ void WordBearer::onInReach() {
 }
 
 void WordBearer::pause(bool isPaused) {
-    if (isPaused) CustomersWord().add(No::Paused);
+    if (isPaused) Noes().add(No::Paused);
     _isPaused = isPaused;
     tell(shareMessage(isPaused));
 }
 
 void WordBearer::endSession() {
-    CustomersWord().add(No::Ended);
+    Noes().add(No::Ended);
     _isOver = true;
     tell(CustomerCloseRequest{false});
 }

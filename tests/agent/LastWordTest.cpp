@@ -15,19 +15,17 @@ TEST_CASE(
     TestPlatform platform;
     const auto queue = platform.scheduler().createTaskQueue("Agent");
     const CustomersWord word;
+    REQUIRE(word.keepRoom());
     word.forget();
     const bool isHere = GENERATE(true, false);
     const auto [age, isKept] = GENERATE(table<std::chrono::seconds, bool>({{1s, true}, {1h, false}}));
     // By a way that touches neither mouse nor keys: nothing has touched them here.
     const std::uint64_t lastClosed = 0;
     const auto said = CustomersWord::Time::clock::now() - age;
-    if (isHere) {
-        word.add(No::Paused);
-        last_write_time(word.folder() / "customer-paused", said);
-    }
+    if (isHere) consent::Noes().add(No::Paused, said);
     solvane::unattended::LastWord last(*queue, lastClosed);
     // While it waits for the next session.
-    if (!isHere) word.hear("another client", said);
+    if (!isHere) consent::Noes().add(No::Elsewhere, said);
     last.heedOthers();
     CHECK(word.stands(No::Paused) == isKept);
     CHECK(word.hasRefusedAnybody() == isKept);

@@ -14,6 +14,7 @@
 
 #include "support/TestMachine.h"
 #include "system/SafeStore.h"
+#include "text/Text.h"
 
 using namespace consent;
 
@@ -112,8 +113,9 @@ public:
 
 private:
     CustomersWord wordOf(const std::string& user) const {
-        std::filesystem::create_directory(_folder / ("user (" + user + ")"));
-        return CustomersWord(_folder / ("user (" + user + ")"));
+        const CustomersWord word(common::util::usersFoldersIn(_folder, text::toWide(user)));
+        word.keepRoom();
+        return word;
     }
     std::vector<CustomersWord> words() const { return {wordOf("Paula"), wordOf("Quinn"), wordOf("")}; }
 
@@ -211,7 +213,7 @@ private:
     void resume() {
         if (_isAway || !_rights->stands(Obstacle::Paused)) return;
         tell(_name + " resumes");
-        _rights->resume(wordOf(_name).count(No::Paused));
+        _rights->resume(wordOf(_name).lastClick(No::Paused));
         user().endPause(_technician);
         user().hasRefused = false;
     }

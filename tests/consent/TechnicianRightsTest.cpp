@@ -13,6 +13,7 @@
 #include "common/params/JsonFileParams.h"
 #include "support/TestMachine.h"
 #include "system/SessionStore.h"
+#include "text/Text.h"
 
 using namespace consent;
 
@@ -29,8 +30,9 @@ struct Gate {
             rights->set(obstacle, false);
     }
     CustomersWord word(const std::string& user = {}) const {
-        std::filesystem::create_directory(machine.folder() / ("user (" + user + ")"));
-        return CustomersWord(machine.folder() / ("user (" + user + ")"));
+        const CustomersWord word(common::util::usersFoldersIn(machine.folder(), text::toWide(user)));
+        word.keepRoom();
+        return word;
     }
     void meet(const std::string& customer, const std::string& technician, bool isAway = false) {
         rights->setCustomer(customer, isAway);
@@ -234,7 +236,7 @@ TEST_CASE("Where the answers could not be kept, everybody is asked for") {
 TEST_CASE("A no counts, also where there is no room to write it down") {
     Gate gate;
     gate.rights.emplace(*gate.store, true,
-                        [&](const auto&) { return CustomersWord(gate.machine.folder() / "missing"); });
+                        [&](const auto&) { return CustomersWord::in(gate.machine.folder() / "missing"); });
     for (const auto obstacle :
          {Obstacle::NobodyHelps, Obstacle::NoWindows, Obstacle::QuestionOpen, Obstacle::TechnicianShows})
         gate.rights->set(obstacle, false);
@@ -248,7 +250,7 @@ TEST_CASE("A no counts, also where there is no room to write it down") {
 
 TEST_CASE("Where no new file can be made, the next session still begins as the last one was left") {
     const TestMachine machine;
-    const CustomersWord word(machine.folder());
+    const auto word = CustomersWord::in(machine.folder());
     REQUIRE(word.keepRoom());
     const auto no = GENERATE(No::Declined, No::Paused, No::Ended, No::Leaving);
     rlimit before{};

@@ -6,7 +6,7 @@
 #include <boost/algorithm/string/join.hpp>
 
 #include "common/Constants.h"
-#include "consent/CustomersWord.h"
+#include "consent/Noes.h"
 #include "text/NameOf.h"
 #include "text/Text.h"
 
@@ -197,7 +197,7 @@ void PlayedCustomer::answer(const std::string& verb, const std::string& rest) {
     }
     const auto& answer = verb == "decline" ? question.no : question.yes;
     if (std::holds_alternative<RemoteControlPermissionResponse>(answer) && verb == "decline")
-        consent::CustomersWord().add(consent::No::Declined);
+        consent::Noes().add(consent::No::Declined);
     tellService(answer);
     tellService(QuestionsOnScreen{false});
 }

@@ -154,7 +154,7 @@ int main() {
     common::Params params;
     params.addLayer(common::CommandLineParams::create(arguments), 2);
     params.addLayer(std::make_unique<common::WindowsParams>(
-                        common::util::getUsersFolder(),
+                        common::util::usersFoldersIn(common::util::getModuleDirectory()).ofService,
                         type == ApplicationType::AttendedUi ? common::sessionFile : common::agentFile),
                     1);
 

@@ -195,7 +195,7 @@ TEST_CASE("What the windows had just written down when they crashed has been sai
     const auto& [backend, client, page, sight] =
         std::tie(session.backend, session.client, session.page, session.sight);
     const auto no = GENERATE(consent::No::Paused, consent::No::Ended);
-    consent::CustomersWord::in(client.folder()).add(no);
+    consent::Noes::in(client.folder()).add(no);
     const auto windows = client.waitForProcess(userInterface);
     kill(static_cast<pid_t>(windows), SIGKILL);
     if (no == consent::No::Paused) {
@@ -294,7 +294,7 @@ TEST_CASE("Who has stopped a technician in one client has not let them in by the
         std::filesystem::copy_file(built(std::string("bin/") + userInterface), other / userInterface,
                                    std::filesystem::copy_options::overwrite_existing);
         begin();
-        consent::CustomersWord::in(other).add(consent::No::Paused);
+        consent::Noes::in(other).add(consent::No::Paused);
     }
     SECTION("By the end") {
         begin();
@@ -333,8 +333,8 @@ TEST_CASE("Who has paused a session and starts another client for it has not gon
         contains(what, "pin") ? std::string() : parameterIn(client.folder() / "params.json", "SessionId");
     session.backend.download("/downloadApplet?" + what + id, other / "params.json");
     client.start("../other/" + std::string(service));
-    CHECK(Installation::waitFor(
-        [&] { return consent::CustomersWord::in(other).stands(consent::No::Paused); }));
+    CHECK(
+        Installation::waitFor([&] { return consent::CustomersWord::in(other).stands(consent::No::Paused); }));
 }
 
 TEST_CASE("Without windows to pause it in, a technician sees nothing") {

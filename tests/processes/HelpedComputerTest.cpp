@@ -176,6 +176,7 @@ TEST_CASE("The agents hear of each no once, also before its user is signed out")
     said.add(consent::No::ToSomebody);
     REQUIRE(Installation::waitFor(isHeard));
     // The customer goes on there, whatever begins anew here.
+    REQUIRE(heard.keepRoom());
     heard.forgetHeard();
     const auto service = session.client.waitForProcess("VeyradeskService.exe");
     kill(static_cast<pid_t>(service), SIGKILL);

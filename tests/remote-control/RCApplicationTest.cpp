@@ -25,7 +25,7 @@ TEST_CASE(
     const auto scheduler = common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"),
                                                             std::chrono::milliseconds(1));
     const auto store = common::createSafeStore(params);
-    TechnicianRights rights(*store, true, [&](const auto&) { return CustomersWord(machine.folder()); });
+    TechnicianRights rights(*store, true, [&](const auto&) { return CustomersWord::in(machine.folder()); });
     rc::RCApplication application({}, *scheduler, params, rights);
     application.start();
     const auto say = [&](const IpcMessage& message) {
@@ -77,7 +77,7 @@ TEST_CASE("While no technician is there, no change of the monitors says that the
     const auto scheduler = common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"),
                                                             std::chrono::milliseconds(1));
     const auto store = common::createSafeStore(params);
-    TechnicianRights rights(*store, true, [&](const auto&) { return CustomersWord(machine.folder()); });
+    TechnicianRights rights(*store, true, [&](const auto&) { return CustomersWord::in(machine.folder()); });
     Session session;
     rc::RCApplication application({}, *scheduler, params, rights);
     application.setDelegate(&session);

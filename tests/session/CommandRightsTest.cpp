@@ -223,13 +223,13 @@ TEST_CASE("A pause holds that follows a resumption of which nobody has heard yet
     TestSession test;
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
-    const CustomersWord windows(test.machine.folder());
+    const auto windows = test.clicks();
     const auto hear = [&](const ScreenShare& change) {
         test.session->customerScreenShareStateChanged(change);
     };
     // While the main process hangs, the customer presses the button again and again.
     windows.add(No::Paused);
-    const ScreenShare resumed{ScreenShareState::CustomerResumed, windows.count(No::Paused)};
+    const ScreenShare resumed{ScreenShareState::CustomerResumed, test.word().lastClick(No::Paused)};
     windows.add(No::Paused);
     hear({ScreenShareState::CustomerPaused});
     hear(resumed);
@@ -239,7 +239,7 @@ TEST_CASE("A pause holds that follows a resumption of which nobody has heard yet
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
     CHECK_FALSE(test.rights->may(Right::SeeScreen));
-    hear({ScreenShareState::CustomerResumed, windows.count(No::Paused)});
+    hear({ScreenShareState::CustomerResumed, test.word().lastClick(No::Paused)});
     CHECK(test.rights->may(Right::SeeScreen));
 }
 
@@ -251,7 +251,7 @@ TEST_CASE("What the windows have only written down counts as soon as they are go
         *test.rights, true, *test.scheduler.queue, [] {}, [] {});
     windows.setLinked(true);
     const auto no = GENERATE(No::Paused, No::Ended);
-    CustomersWord(test.machine.folder()).add(no);
+    test.clicks().add(no);
     windows.setLinked(false);
     CHECK(test.rights->isRefused());
     test.settle();

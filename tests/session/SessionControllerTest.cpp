@@ -384,7 +384,7 @@ TEST_CASE("The service hears that the customer goes on, also when that is said w
     test.receive(accepted({pickedUp("1", 1), event(RemoteAccessEvent::Paused)}));
     CHECK(told() == "");
     // As if the rest from questions were over.
-    consent::CustomersWord(test.machine.folder()).takeBack(consent::No::ToControl);
+    test.word().takeBack(consent::No::ToControl);
     test.rights->setTechnician("Ben");
     REQUIRE(test.rights->require(Question::Control));
     test.answer(Question::Control, consent::Answer::Yes);
@@ -610,7 +610,7 @@ TEST_CASE("A yes to a colleague brings nobody back who has been refused") {
     test.answer(Question::Control, consent::Answer::No);
     test.receive(hold("2", 2).live());
     // As if the rest from questions were over.
-    consent::CustomersWord(test.machine.folder()).takeBack(consent::No::ToControl);
+    test.word().takeBack(consent::No::ToControl);
     Builder question;
     const auto colleague = question.CreateString("Anna");
     test.receive(command(question, commands::CreateRemoteControlPermissionRequest(question, colleague)));
@@ -679,8 +679,8 @@ TEST_CASE("An agent's technician who was paused once can come while nobody is th
     CHECK(test.rights->may(consent::Right::Control));
     test.session->customerScreenShareStateChanged({ScreenShareState::CustomerPaused});
     test.receive(servicemessages::pickedUp("2", 2, "Ben").live());
-    test.session->customerScreenShareStateChanged({ScreenShareState::CustomerResumed, 9});
-    consent::CustomersWord(test.machine.folder()).takeBack(consent::No::ToSomebody);
+    test.session->customerScreenShareStateChanged({ScreenShareState::CustomerResumed});
+    test.word().takeBack(consent::No::ToSomebody);
     CHECK(test.rights->may(consent::Right::Control));
     common::events::EventBus::instance().post(
         std::make_shared<common::events::LogonSessionChangeEvent>(common::SessionChangeEvent::Locked));

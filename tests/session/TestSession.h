@@ -121,8 +121,7 @@ public:
     // Another process goes on with what the former one has left.
     void startProcess() {
         session = nullptr;
-        rights.emplace(*safeStore, params.hasCustomer(),
-                       [this](const auto&) { return consent::CustomersWord(machine.folder()); });
+        rights.emplace(*safeStore, params.hasCustomer(), [this](const auto&) { return word(); });
         // Somebody sits there, with windows in which nothing is asked.
         rights->setCustomer(customer, false);
         rights->set(consent::Obstacle::NoWindows, false);
@@ -138,6 +137,17 @@ public:
         settle();
     }
 
+    consent::CustomersWord word() const {
+        const auto word = consent::CustomersWord::in(machine.folder());
+        word.keepRoom();
+        return word;
+    }
+    // What the customer clicks in the windows.
+    consent::Noes clicks() const {
+        const auto clicks = consent::Noes::in(machine.folder());
+        clicks.keepRoom();
+        return clicks;
+    }
     // The customer's, to the question on the screen.
     void answer(consent::Question question, consent::Answer answer) {
         if (rights->hear(question, answer, rights->show(question)))

@@ -2,14 +2,22 @@
 
 #include <catch2/catch.hpp>
 
+#include "common/params/Parameters.h"
 #include "platform/state/Accounts.h"
 #include "session/TestSession.h"
 #include "support/ActAs.h"
+#include "text/Random.h"
 
 using namespace servicemessages;
 using namespace testsession;
 
 namespace {
+
+// An agent's, in the place of the one before.
+struct Session : TestSession {
+    Session() { begin(); }
+    void begin() { values.setValue(param::SessionSalt, common::util::generateUuid()); }
+};
 
 // The customer's windows, and the way from them to a session's process, which may hang.
 class Windows final : public interprocess::IIpcController {
@@ -50,8 +58,7 @@ public:
 
 TEST_CASE("An impatient customer's lines all arrive, though the process that got the first one hung") {
     using Texts = std::vector<std::string>;
-    common::SessionStore::remove();
-    TestSession test;
+    Session test;
     Windows windows(test);
     test.connect();
     test.receive(accepted({}));
@@ -88,8 +95,7 @@ TEST_CASE("An impatient customer's lines all arrive, though the process that got
 
 TEST_CASE("What the servers have got is not said again, though they answer only the next process, and late") {
     const auto line = chat("1", 1, events::MessageSource::Customer, "yes");
-    common::SessionStore::remove();
-    TestSession test;
+    Session test;
     Windows windows(test);
     test.connect();
     test.receive(accepted({}));
@@ -105,9 +111,8 @@ TEST_CASE("What the servers have got is not said again, though they answer only 
     CHECK(test.sentChat().empty());
 }
 
-TEST_CASE("What a customer has not sent yet is there for them alone, whoever signs in meanwhile") {
-    common::SessionStore::remove();
-    TestSession test;
+TEST_CASE("What a customer has not sent yet is there for them and this session alone") {
+    Session test;
     const auto seen = [&] {
         const Windows windows(test);
         auto texts = windows.outbox.unsentLines();
@@ -126,4 +131,6 @@ TEST_CASE("What a customer has not sent yet is there for them alone, whoever sig
         CHECK(seen() == Texts{""});
     }
     CHECK(seen() == Texts{"I owe money.", "My PIN is 47"});
+    test.begin();
+    CHECK(seen() == Texts{""});
 }

@@ -1,7 +1,6 @@
 #include "common/params/WindowsParams.h"
 
 #include "common/AtomicFile.h"
-#include "common/OwnFile.h"
 #include "common/params/MainFile.h"
 #include "common/params/MandatoryParams.h"
 #include "common/params/Parameters.h"
@@ -13,23 +12,13 @@
 namespace common {
 namespace {
 
-const param::Parameter* const told[] = {&param::ApplicationType,
-                                        &param::ChatEnabled,
-                                        &param::ChatMessageSendingDisabled,
-                                        &param::CompanyId,
-                                        &param::DeviceId,
-                                        &param::InstallationId,
-                                        &param::IpcOverLocalSocket,
-                                        &param::Lang,
-                                        &param::LogLevel,
-                                        &param::MonitoringToken,
-                                        &param::MonitoringUrl,
-                                        &param::Offline,
-                                        &param::Title,
-                                        &param::UiTheme,
-                                        &param::UseDarkTheme,
-                                        &param::WebsiteUrl,
-                                        &param::WorkFolder};
+const param::Parameter* const told[] = {
+    &param::ApplicationType,    &param::ChatEnabled,   &param::ChatMessageSendingDisabled,
+    &param::CompanyId,          &param::DeviceId,      &param::InstallationId,
+    &param::IpcOverLocalSocket, &param::Lang,          &param::LogLevel,
+    &param::MonitoringToken,    &param::MonitoringUrl, &param::Offline,
+    &param::SessionSalt,        &param::Title,         &param::UiTheme,
+    &param::UseDarkTheme,       &param::WebsiteUrl,    &param::WorkFolder};
 
 std::filesystem::path fileIn(const std::filesystem::path& folder, const std::string& mainFile) {
     return folder / ("windows-" + mainFile);
@@ -69,13 +58,9 @@ WindowsParams::WindowsParams(const std::filesystem::path& folder, const std::str
 }
 
 bool WindowsParams::write(const std::filesystem::path& folder, const std::string& mainFile) {
-    // What stands there is neither read nor opened: it can be a link to what only the service may see, or
-    // keep whoever opens it waiting.
     rapidjson::Document values;
     persistence::toJsonObject(read(mainFile), values, values.GetAllocator());
-    const auto path = fileIn(folder, mainFile);
-    makeWay(path);
-    return replaceFile(text::toWide(path.string()), persistence::toJsonText(values));
+    return replaceFile(text::toWide(fileIn(folder, mainFile).string()), persistence::toJsonText(values));
 }
 
 } // namespace common

@@ -12,8 +12,8 @@ namespace common {
 // agent's token be the agent to the servers.
 class WindowsParams final : public MemoryParams {
 public:
-    // What whoever has started the windows has written for them, in their user's folder. Who starts them by
-    // hand has their main file read.
+    // What whoever has started the windows has written for them, in the service's folder for their user. Who
+    // starts them by hand has their main file read.
     WindowsParams(const std::filesystem::path& folder, const std::string& mainFile);
 
     static bool write(const std::filesystem::path& folder, const std::string& mainFile);

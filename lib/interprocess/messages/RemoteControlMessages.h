@@ -81,8 +81,8 @@ enum class ScreenShareState : std::int32_t {
 };
 struct ScreenShare {
     ScreenShareState state = ScreenShareState::None;
-    // Who resumes: how many pauses that ends. The next one may be on its way already.
-    std::optional<std::int64_t> pauses = {};
+    // Who resumes: the last pause that this ends. The next one may be on its way already.
+    std::optional<std::int64_t> lastPause = {};
 };
 
 struct MonitorRect {

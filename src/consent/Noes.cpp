@@ -1,0 +1,71 @@
+#include "consent/Noes.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "common/Folders.h"
+#include "common/OwnFile.h"
+#include "common/logging/Logger.h"
+
+namespace consent {
+namespace {
+
+constexpr char spare[] = "spare-no";
+constexpr const char* names[] = {
+    "customer-declined",   "customer-paused",    "customer-ended",    "customer-leaving",
+    "customer-no-control", "customer-no-files",  "customer-no-agent", "customer-no-elevation",
+    "customer-refused",    "customer-elsewhere",
+};
+
+} // namespace
+
+std::filesystem::path Noes::fileOf(No no) const {
+    return _folder / names[static_cast<int>(no)];
+}
+
+std::optional<Noes::Time> Noes::last(No no) const {
+    std::error_code missing;
+    const auto time = last_write_time(fileOf(no), missing);
+    return missing ? std::nullopt : std::optional(time);
+}
+
+std::int64_t Noes::count(No no) const {
+    std::error_code missing;
+    const auto size = file_size(fileOf(no), missing);
+    // Nobody can count on a full disk.
+    return missing ? 0 : size == 0 ? 2 : static_cast<std::int64_t>(size);
+}
+
+// The first moment is short: it may have been a mistake. The system's prompt is easily declined by one, and
+// costs nothing the first time.
+bool Noes::isFresh(No no) const {
+    using namespace std::chrono;
+    const auto said = last(no);
+    auto noes = count(no) - (no == No::ToElevation ? 1 : 0);
+    if (!said || noes <= 0) return false;
+    milliseconds moment = 1500ms;
+    while (--noes > 0 && moment < 10min) moment *= 8;
+    // A clock that has been set back would make it endless.
+    const auto age = Time::clock::now() - *said;
+    return age >= 0ms && age < std::min<milliseconds>(moment, 10min);
+}
+
+bool Noes::keepRoom() const {
+    return !common::util::createPrivateDirectory(_folder) && common::appendToOwnFile(_folder / spare, {});
+}
+
+void Noes::add(No no, Time said) const {
+    const auto file = fileOf(no);
+    std::error_code failed;
+    if (!common::appendToOwnFile(file, ".") && !stands(no)) rename(_folder / spare, file, failed);
+    // Two never have the same one: whoever answers the first has not heard the second.
+    last_write_time(file, said, failed);
+    if (failed) common::Logger("Noes").error("%s can't be written", file.c_str());
+}
+
+void Noes::takeBack(No no) const {
+    std::error_code missing;
+    remove(fileOf(no), missing);
+}
+
+} // namespace consent
