@@ -27,6 +27,8 @@ public:
     // The first reason counts, unless a later one is to uninstall. The delegate hears when it is done.
     virtual void stop(common::UnattendedStopReasonType reason) = 0;
     virtual bool isStopping() const = 0;
+    // The servers know who we are.
+    virtual bool isOnline() const = 0;
     virtual void reconnect() = 0;
     virtual void checkForUpdate() = 0;
     // Moves the link when the region that it leads to is not well.

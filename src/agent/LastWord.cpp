@@ -74,7 +74,13 @@ bool LastWord::hasGone() const {
 }
 
 void LastWord::forget() {
-    for (const auto& word : CustomersWord::ofEverybody()) word.forget();
+    // Nobody knows when who works from another computer last did, but they are there.
+    std::set<std::filesystem::path> present;
+    for (const auto& user : common::wts::GetRemoteUserNames())
+        present.insert(CustomersWord::of(text::toUtf8(user)).folder());
+    for (const auto& word : CustomersWord::ofEverybody()) {
+        if (present.count(word.folder()) == 0) word.forget();
+    }
     _others.clear();
 }
 

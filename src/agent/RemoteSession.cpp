@@ -17,6 +17,8 @@ namespace {
 
 // A computer that has not restarted by then stays as it is.
 constexpr std::int64_t longestRestartMs = 300'000;
+constexpr std::int64_t lookMs = 60'000;
+constexpr int mostLooksInVain = 10;
 
 } // namespace
 
@@ -24,6 +26,21 @@ RemoteSession::RemoteSession(Host host, Events events) : _host(std::move(host)),
     common::keepSpare(text::toWide(common::sessionFile));
     common::SessionStore::keepRoom();
     keepWord();
+    _host.queue.push(
+        [this](bool& runAgain, std::uint32_t) {
+            runAgain = true;
+            lookForServers();
+        },
+        lookMs);
+}
+
+void RemoteSession::lookForServers() {
+    const bool isLinked = _application && _application->isAccepted();
+    _looksInVain = _params && !isLinked && _host.isOnline() ? _looksInVain + 1 : 0;
+    if (_looksInVain < mostLooksInVain) return;
+    _looksInVain = 0;
+    _host.logger.warning("The session's servers don't answer, and those of the agent do: it is over");
+    stop(StopType::ForcedSessionTakeover);
 }
 
 void RemoteSession::keepWord() {

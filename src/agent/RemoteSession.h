@@ -34,6 +34,8 @@ public:
         common::ISafeStore& safeStore;
         common::ITaskQueue& queue;
         common::Logger& logger;
+        // Whether the agent's own servers answer.
+        std::function<bool()> isOnline;
     };
     struct Events {
         // It is about to begin.
@@ -69,6 +71,8 @@ private:
     void end();
     // The same where it has stopped to begin anew.
     void giveUp();
+    // One whose servers have gone for good is not to keep others out, nor updates.
+    void lookForServers();
     // What becomes of a session that has stopped. It takes the place of what was planned before.
     void plan(std::function<void()> step, std::int64_t delayMs = 0);
     void push(std::function<void()> task, std::int64_t delayMs = 0);
@@ -105,6 +109,8 @@ private:
     // The number of the one that counts.
     int _plan = 0;
     std::function<void()> _done;
+    // How often in a row.
+    int _looksInVain = 0;
     // One that ends at once, again and again, is not to keep the servers busy.
     helper::ComponentInfo _pace{helper::ApplicationType::Attended};
     helper::ComponentInfo::Clock::time_point _launchedAt;

@@ -45,12 +45,14 @@ public:
     SessionController(common::ITaskScheduler& scheduler, common::IParams& params,
                       interprocess::IIpcController& ipcController, IUserInterfaceController& tray,
                       Parts parts);
+
     ~SessionController() override;
 
     // ISessionController
     void start(const std::string& websiteUrl) override;
     void stop(common::UnattendedStopReasonType reason) override;
     bool isStopping() const override { return _stopReason != common::UnattendedStopReasonType::None; }
+    bool isOnline() const override { return _isAuthenticated; }
     void reconnect() override;
     void checkForUpdate() override { _update.checkRegularly(); }
     void startAwsHealthCheck() override;

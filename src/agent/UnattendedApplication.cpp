@@ -68,7 +68,8 @@ UnattendedApplication::UnattendedApplication(
       _ipcController(
           createIpcController(scheduler, &platform, helper::toString(helper::agentKind(_isOffline)))),
       _processManager(interprocess::IProcessManager::create(*_ipcController, params, scheduler)),
-      _session({_arguments, scheduler, params, platform, environment, safeStore, *_taskQueue, _logger},
+      _session({_arguments, scheduler, params, platform, environment, safeStore, *_taskQueue, _logger,
+                [this] { return _link && _link->isOnline(); }},
                {[this] { _link->onRemoteSessionStarted(); }, [this] { setSessionIsRunning(true); },
                 [this] {
                     answerProxies();

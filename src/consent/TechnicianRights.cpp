@@ -40,7 +40,13 @@ TechnicianRights::Obstacles TechnicianRights::standing() const {
 }
 
 bool TechnicianRights::may(Right right) const {
-    return (standing() & obstaclesTo(right)) == 0;
+    if ((standing() & obstaclesTo(right)) != 0) return false;
+    // While nobody is signed in there, those of all users are within reach: of who works at a remote desktop,
+    // too, and may just have said no.
+    const bool areEverybodys = right == Right::ReadFiles && !_hasCustomer && customer().empty();
+    const auto words = areEverybodys ? _word.ofAllBeside() : std::vector<CustomersWord>();
+    return std::none_of(words.begin(), words.end(),
+                        [](const CustomersWord& word) { return word.hasRefusedAnybody(); });
 }
 
 bool TechnicianRights::mayWithout(Obstacle obstacle, Right right) const {
@@ -175,17 +181,9 @@ bool TechnicianRights::needsYes() const {
     return true;
 }
 
-// While nobody is signed in, those of all users are within reach.
-bool TechnicianRights::mayReadAll() const {
-    const auto words = _word.ofAllBeside();
-    return std::none_of(words.begin(), words.end(),
-                        [](const CustomersWord& word) { return word.hasRefusedAnybody(); });
-}
-
 void TechnicianRights::applyAnswers() {
     const auto obstacle = [](bool stands, Obstacle which) { return stands ? bit(which) : 0; };
-    const bool areFilesOpen =
-        _hasCustomer ? _answers.latest(Question::Files) == Answer::Yes : !customer().empty() || mayReadAll();
+    const bool areFilesOpen = !_hasCustomer || _answers.latest(Question::Files) == Answer::Yes;
     // Where nobody has to sit, nobody has to be asked for that either.
     const bool isUnasked =
         _hasCustomer && !customer().empty() && _answers.latest(Question::Control) == Answer::Unasked;

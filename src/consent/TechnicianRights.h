@@ -154,7 +154,6 @@ private:
     void change(Obstacles obstacles);
     // Whether the customer has to let them in first.
     bool needsYes() const;
-    bool mayReadAll() const;
     void applyAnswers();
     bool isAnswerDue(Question question) const;
 

@@ -119,6 +119,7 @@ public:
     void onRejected();
     // The service has taken us back, and its history is known. `link` tells which link it came over.
     void onAccepted(int link);
+    bool isAccepted() const { return _isAccepted; }
     int link() const { return _link; }
     // A new one for each link. It reads on its start who shows a screen, so it comes after the news of that.
     void startRemoteControl();

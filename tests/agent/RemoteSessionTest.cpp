@@ -7,6 +7,7 @@
 #include "agent/RemoteSession.h"
 #include "common/params/ComputerParams.h"
 #include "platform/state/Settings.h"
+#include "support/AgentLink.h"
 #include "support/LogLines.h"
 #include "support/TestPlatform.h"
 #include "system/SafeStoreWin.h"
@@ -27,9 +28,10 @@ TEST_CASE("A session that is to end does so once, also where it was about to beg
     common::Logger logger("Agent");
     const auto queue = platform.scheduler().createTaskQueue("Agent");
     int starts = 0, ends = 0;
-    RemoteSession session({arguments, platform.scheduler(), params, *platform,
-                           std::make_shared<extension::EventLoopEnvironment>(), store, *queue, logger},
-                          {[&] { ++starts; }, [] {}, [&] { ++ends; }, [] {}});
+    RemoteSession session(
+        {arguments, platform.scheduler(), params, *platform,
+         std::make_shared<extension::EventLoopEnvironment>(), store, *queue, logger, [] { return false; }},
+        {[&] { ++starts; }, [] {}, [&] { ++ends; }, [] {}});
     REQUIRE(session.start());
     REQUIRE(platform.runUntil([&] { return starts == 1; }));
     // The technician can sign in. The agent keeps more there.
@@ -62,5 +64,29 @@ TEST_CASE("A session that is to end does so once, also where it was about to beg
     session.stopForGood(StopType::Normal, [] {});
     session.release();
     // As the agent does before it lets go of the session.
+    queue->finish([] {}, true);
+}
+
+TEST_CASE("A session whose servers never answer ends as long as those of the agent do") {
+    TestPlatform platform;
+    std::filesystem::current_path(platform.folder());
+    std::ofstream("params.json") << R"({"SessionId":"1","WebsocketUrl":"wss://127.0.0.1:9"})";
+    const common::IApplication::Arguments arguments{"agent"};
+    common::ComputerParams params;
+    common::SafeStoreWin store(params, "host", "salt");
+    common::Logger logger("Agent");
+    // A minute takes 60 ms.
+    HastyScheduler hasty(platform.scheduler(), 1000);
+    const auto queue = hasty.createTaskQueue("Agent");
+    bool isOnline = false, isOver = false;
+    RemoteSession session({arguments, platform.scheduler(), params, *platform,
+                           std::make_shared<extension::EventLoopEnvironment>(), store, *queue, logger,
+                           [&] { return isOnline; }},
+                          {[] {}, [] {}, [&] { isOver = true; }, [] {}});
+    REQUIRE(session.start());
+    // Perhaps there is no network.
+    CHECK_FALSE(platform.runUntil([&] { return isOver; }, std::chrono::seconds(2)));
+    isOnline = true;
+    CHECK(platform.runUntil([&] { return isOver; }));
     queue->finish([] {}, true);
 }

@@ -489,7 +489,10 @@ TEST_CASE("without a chat the keyboard pauses and ends in the sharing bar, also 
     REQUIRE_FALSE(service.hear<RemoteControlPermissionResponse>().decline);
     service.say(TechnicianAccess{true, true});
     REQUIRE(hasKeyboard());
-    press("shift+Tab space");
+    // Whoever was typing on the desktop has pressed nothing.
+    press("space Return");
+    CHECK(service.hearsNothing<ScreenShare>(1s));
+    press("Tab space");
     CHECK(service.hear<ScreenShare>().state == ScreenShareState::CustomerPaused);
     press("Tab space");
     REQUIRE(dialogIsActive());

@@ -93,7 +93,7 @@ SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& option
     };
     follow(QGuiApplication::primaryScreen());
     connect(qApp, &QGuiApplication::primaryScreenChanged, this, follow);
-    if (!options.chatEnabled) comeForward(*this);
+    appear();
 }
 
 QPushButton* SessionFinisherBottomBar::addButton(const char* name, const QString& title, const QColor& ink,
@@ -171,12 +171,20 @@ bool SessionFinisherBottomBar::staysInReach() {
         // Whatever has become of the window, a new one is where it belongs. The questions stay.
         hide();
         destroy(true, false);
-        _options.chatEnabled ? show() : comeForward(*this);
+        appear();
     } else if (!_isMissed && _cover && windowAt(_coveredPlace) != _cover) {
         _cover = nullptr;
         place();
     }
     return reach != Reach::Nowhere && _covered < longestMenu;
+}
+
+// Without a chat, it is where the keyboard gets to the customer's buttons. But it may come while they type on
+// the desktop: none of these keys is to press one.
+void SessionFinisherBottomBar::appear() {
+    if (_options.chatEnabled) return show();
+    setFocus();
+    comeForward(*this);
 }
 
 void SessionFinisherBottomBar::closeEvent(QCloseEvent* event) {

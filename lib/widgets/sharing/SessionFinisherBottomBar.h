@@ -41,6 +41,7 @@ private:
     void fit();
     void showWords(bool areShown);
     void place();
+    void appear();
 
     const AppletUiOptions _options;
     std::function<void()> _onChat;
