@@ -52,7 +52,7 @@ JSON_RECORD(ScreenBlankingResult, blanked)
 JSON_RECORD(ChatMessage, time, messageId, sender, message, ownMessage, history)
 JSON_RECORD(SystemMessage, time, messageId, type, message, args)
 JSON_RECORD(CustomerControllingAction, inProgress)
-JSON_RECORD(ScreenShare, state, lastPause)
+JSON_RECORD(ScreenShare, state, lastPause, click)
 JSON_RECORD(CustomerJoinSessionRequest, pinCode)
 JSON_RECORD(SessionStateChanged, sessionIsRunning)
 JSON_RECORD(AppletDownloadStatus, status)
@@ -78,7 +78,8 @@ JSON_RECORD(FileTransferCancelled, fileGuid)
 JSON_RECORD(FileTransferDownload, fileGuid, path, mayReplace)
 JSON_RECORD(ConnectionStateChanged, state)
 JSON_RECORD(QuestionsOnScreen, areOpen)
-JSON_RECORD(TechnicianAccess, isThere, seesScreen, isPaused, isRefused, technician)
+JSON_RECORD(TechnicianAccess, isThere, seesScreen, isPaused, isRefused, technician, number, click)
+JSON_RECORD(AccessShown, number)
 
 } // namespace interprocess::ipcmessages
 

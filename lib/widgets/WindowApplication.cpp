@@ -52,21 +52,43 @@ void loadTexts(QApplication& application, const std::string& language) {
                "the build has left texts out");
 }
 
-// Return does what the focused button says, in every window. By itself Qt asks a window's default button, and
-// leaves out those that are only an icon.
-class ReturnPresses final : public QObject {
+// What presses a button, in every window.
+class ButtonPresses final : public QObject {
 public:
     using QObject::QObject;
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override {
-        if (event->type() != QEvent::KeyPress) return false;
-        const auto* const press = static_cast<QKeyEvent*>(event);
-        const bool isReturn = press->key() == Qt::Key_Return || press->key() == Qt::Key_Enter;
         auto* const button = qobject_cast<QAbstractButton*>(watched);
-        if (!isReturn || !button) return false;
+        if (!button) return false;
+        switch (event->type()) {
+            case QEvent::KeyPress:
+                return hear(*button, *static_cast<QKeyEvent*>(event));
+            case QEvent::MouseButtonPress:
+            case QEvent::MouseButtonDblClick:
+            case QEvent::MouseButtonRelease:
+                return hear(*button, *static_cast<QMouseEvent*>(event));
+            default:
+                return false;
+        }
+    }
+
+private:
+    // Return does what the focused button says. By itself Qt asks a window's default button, and leaves out
+    // those that are only an icon.
+    static bool hear(QAbstractButton& button, const QKeyEvent& press) {
+        if (press.key() != Qt::Key_Return && press.key() != Qt::Key_Enter) return false;
         // A key that is held down answers once.
-        if (!press->isAutoRepeat()) button->click();
+        if (!press.isAutoRepeat()) button.click();
+        return true;
+    }
+    // A technician can exchange the mouse's buttons, and the customer's clicks would do nothing.
+    static bool hear(QAbstractButton& button, const QMouseEvent& click) {
+        if (click.button() != Qt::RightButton) return false;
+        const auto held = click.type() == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
+        QMouseEvent left(click.type(), click.localPos(), click.windowPos(), click.screenPos(), Qt::LeftButton,
+                         held, click.modifiers());
+        QCoreApplication::sendEvent(&button, &left);
         return true;
     }
 };
@@ -102,7 +124,7 @@ std::unique_ptr<QApplication> createWindowApplication(int& argumentCount, char**
     application->installNativeEventFilter(&technicians);
     registerResources();
     QApplication::setStyle(new WindowStyle);
-    application->installEventFilter(new ReturnPresses(application.get()));
+    application->installEventFilter(new ButtonPresses(application.get()));
     auto font = QApplication::font();
     font.setPointSize(fontSize);
     QApplication::setFont(font);

@@ -15,7 +15,7 @@ constexpr No noTo(Question question) {
 TechnicianRights::Obstacles TechnicianRights::obstaclesTo(Right right) const {
     constexpr auto word = bit(Obstacle::Asked) | bit(Obstacle::Declined) | bit(Obstacle::Paused) |
                           bit(Obstacle::Ended) | bit(Obstacle::NobodyHelps);
-    constexpr auto always = word | bit(Obstacle::NoWindows);
+    constexpr auto always = word | bit(Obstacle::NoWindows) | bit(Obstacle::Unseen);
     constexpr auto hands = always | bit(Obstacle::OnlyLooks);
     switch (right) {
         case Right::AskCustomer:
@@ -36,7 +36,8 @@ TechnicianRights::Obstacles TechnicianRights::obstaclesTo(Right right) const {
 }
 
 TechnicianRights::Obstacles TechnicianRights::standing() const {
-    return _isCustomerAway ? _obstacles & ~bit(Obstacle::NoWindows) : _obstacles;
+    constexpr auto ofWindows = bit(Obstacle::NoWindows) | bit(Obstacle::Unseen);
+    return _isCustomerAway ? _obstacles & ~ofWindows : _obstacles;
 }
 
 bool TechnicianRights::may(Right right) const {

@@ -35,6 +35,8 @@ enum class Obstacle {
     NobodyHelps,
     // The customer has nowhere to pause and to end the session.
     NoWindows,
+    // Or does not read there yet that somebody may do anything.
+    Unseen,
     // What is clicked now could be the answer.
     QuestionOpen,
     // Instead of the customer's screen, the technician's own is shown.
@@ -163,7 +165,7 @@ private:
     CustomersWord _word;
     // The last one that there was when the customer was asked.
     std::optional<CustomersWord::Time> _pause;
-    Obstacles _obstacles = ~0U & ~(bit(Obstacle::Ended) | bit(Obstacle::OnlyLooks));
+    Obstacles _obstacles = ~0U & ~(bit(Obstacle::Unseen) | bit(Obstacle::Ended) | bit(Obstacle::OnlyLooks));
     bool _isCustomerAway = false;
     bool _isOpenedUnattended = false;
     mutable boost::signals2::signal<void()> _changed;

@@ -54,9 +54,14 @@ UiController::UiController(interprocess::IIpcController& ipcController, ISession
     });
     _messages.on<ScreenShare>(ui, [this](const ScreenShare& change) {
         _logger.info("Customer screen status changed, state: %s", toString(change.state));
+        _click = change.click.value_or(0);
         _session.customerScreenShareStateChanged(change);
         // Also when that has changed nothing: a later pause may still stand.
         tellAccess();
+    });
+    _messages.on<AccessShown>(ui, [this](const AccessShown& access) {
+        _shown = access.number;
+        _rights.set(consent::Obstacle::Unseen, _shown < _opened);
     });
     _messages.on<FileSendRequest>(ui, [this](const FileSendRequest& request) {
         _logger.info("Customer's file send request accepted. Attempting to send file to agent...");
@@ -157,8 +162,15 @@ void UiController::tellAccess() {
     _hasBeenHelped |= _rights.may(Right::AskCustomer);
     const bool isThere =
         !_isOver && _hasBeenHelped && _rights.mayWithout(Obstacle::NobodyHelps, Right::AskCustomer);
-    sendIfThere(TechnicianAccess{isPaused || isThere, _rights.mayWithout(Obstacle::Paused, Right::SeeScreen),
-                                 isPaused, !_rights.isSilenceYes(), _rights.technician()});
+    const bool isTold = sendIfThere(
+        TechnicianAccess{isPaused || isThere, _rights.mayWithout(Obstacle::Paused, Right::SeeScreen),
+                         isPaused, !_rights.isSilenceYes(), _rights.technician(), ++_access, _click});
+    if (!isTold || !isThere) {
+        _opened = 0;
+    } else if (_opened == 0) {
+        _opened = _access;
+    }
+    _rights.set(Obstacle::Unseen, _shown < _opened);
 }
 
 // Once it is on, its end empties the clipboard, be it that of the session.
@@ -178,6 +190,7 @@ void UiController::onIpcClientConnected(const std::string& name) {
     using namespace common::metrics;
     _metrics.report({tags::healthUiConnected, {{names::version, common::clientVersion}}});
     tellConnection();
+    _shown = _opened = _click = 0;
     tellAccess();
     _isClipboardToldShared.reset();
     tellClipboard();

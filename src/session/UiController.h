@@ -59,6 +59,12 @@ private:
     const std::shared_ptr<const network::INetworkConnectivity> _way;
     // As the customer was told.
     network::Hindrance _hindrance = network::Hindrance::None;
+    // What the windows were last told of the technician's access, and have shown.
+    std::int64_t _access = 0, _shown = 0;
+    // The first that said that somebody may do something, if they still may.
+    std::int64_t _opened = 0;
+    // Their last click on the pause that was heard.
+    std::int64_t _click = 0;
     // The customer still reads that files are lost.
     bool _isOver = false;
     // In the process before this one, too.

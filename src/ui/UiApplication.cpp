@@ -193,8 +193,8 @@ void UiApplication::heed(Kind service) {
     });
     _messages.on<DiagCommand>(service, [this](const auto& diagnostics) { obey(diagnostics); });
     _messages.on<TechnicianAccess>(service, [this](const auto& access) {
-        if (!access.isPaused) _word->onResumed();
-        _provider->showAccess(access);
+        _provider->showAccess(_word->follow(access));
+        _word->onShown(access);
     });
     _messages.on<DisplayChanged>(service, [this](const auto& change) {
         _logger.debug("Redraw screen sharing indicator border");

@@ -14,9 +14,9 @@ using namespace interprocess::ipcmessages;
 
 namespace {
 
-ScreenShare shareMessage(bool isPaused) {
-    if (isPaused) return {ScreenShareState::CustomerPaused};
-    return {ScreenShareState::CustomerResumed, CustomersWord().lastClick(No::Paused)};
+ScreenShare shareMessage(bool isPaused, std::int64_t click) {
+    if (isPaused) return {ScreenShareState::CustomerPaused, {}, click};
+    return {ScreenShareState::CustomerResumed, CustomersWord().lastClick(No::Paused), click};
 }
 
 } // namespace
@@ -30,13 +30,23 @@ void WordBearer::onInReach() {
 void WordBearer::pause(bool isPaused) {
     if (isPaused) Noes().add(No::Paused);
     _isPaused = isPaused;
-    tell(shareMessage(isPaused));
+    tell(shareMessage(isPaused, ++_click));
 }
 
 void WordBearer::endSession() {
     Noes().add(No::Ended);
     _isOver = true;
     tell(CustomerCloseRequest{false});
+}
+
+TechnicianAccess WordBearer::follow(TechnicianAccess access) {
+    if (access.click >= _click) _isPaused.reset();
+    access.isPaused = _isPaused.value_or(access.isPaused);
+    return access;
+}
+
+void WordBearer::onShown(const TechnicianAccess& access) {
+    tell(AccessShown{access.number});
 }
 
 bool WordBearer::isPaused() const {
@@ -46,7 +56,7 @@ bool WordBearer::isPaused() const {
 void WordBearer::onConnected(const std::string& name) {
     if (!isSessionService(helper::toApplicationType(name))) return;
     // What was said to others is written down, and may be a former user's.
-    if (_isPaused) tell(shareMessage(*_isPaused));
+    if (_isPaused) tell(shareMessage(*_isPaused, _click));
     if (_isOver) tell(CustomerCloseRequest{false});
 }
 

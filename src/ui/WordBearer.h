@@ -21,8 +21,9 @@ public:
     void pause(bool isPaused);
     void endSession();
     void onConnected(const std::string& name);
-    // Also by a yes to the technician.
-    void onResumed() { _isPaused.reset(); }
+    // How things stand by now, where the service has not heard the last click yet.
+    interprocess::ipcmessages::TechnicianAccess follow(interprocess::ipcmessages::TechnicianAccess access);
+    void onShown(const interprocess::ipcmessages::TechnicianAccess& access);
 
     // Also when it was said to windows before these.
     bool isPaused() const;
@@ -31,8 +32,9 @@ private:
     void tell(const interprocess::ipcmessages::IpcMessage& message);
 
     interprocess::IIpcController& _ipcController;
-    // What has been said here.
+    // What has been said here, and was not heard yet.
     std::optional<bool> _isPaused;
+    std::int64_t _click = 0;
     bool _isOver = false;
 };
 

@@ -108,7 +108,9 @@ const std::string messages[] = {
     R"({"state":2,"$":"ConnectionStateChanged"})",
     R"({"$":"AwsHealthCheckStarted"})",
     R"({"areOpen":true,"$":"QuestionsOnScreen"})",
-    R"({"isThere":true,"seesScreen":true,"isPaused":true,"isRefused":true,"technician":"Ann","$":"TechnicianAccess"})",
+    R"({"isThere":true,"seesScreen":true,"isPaused":true,"isRefused":true,"technician":"Ann",)"
+    R"("number":5,"click":2,"$":"TechnicianAccess"})",
+    R"({"number":5,"$":"AccessShown"})",
 };
 
 std::string under(const std::string& record) {

@@ -78,6 +78,10 @@ void PlayedCustomer::addMessages() {
         _question.reset();
         tellService(QuestionsOnScreen{false});
     });
+    _messages.on<TechnicianAccess>(service, [this](const TechnicianAccess& access) {
+        _word.follow(access);
+        _word.onShown(access);
+    });
     _messages.on<ChatMessage>(service, [this](const ChatMessage& chat) {
         // What the technician types for the client's processes is not for the customer.
         if (!_messageIds.insert(chat.messageId).second || chat.message.value.rfind("/diag ", 0) == 0) return;

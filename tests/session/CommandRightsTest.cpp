@@ -243,6 +243,30 @@ TEST_CASE("A pause holds that follows a resumption of which nobody has heard yet
     CHECK(test.rights->may(Right::SeeScreen));
 }
 
+TEST_CASE("A technician may do nothing before the customer can read that they are there") {
+    TestSession test;
+    const UiController windows(test.links, *test.session, *test.rights, test.way);
+    test.connect();
+    test.links.areBusy = true;
+    test.receive(accepted({pickedUp("1", 1)}));
+    CHECK_FALSE(test.rights->may(Right::SeeScreen));
+    const auto access = std::get<TechnicianAccess>(test.links.toUi.back());
+    REQUIRE(access.isThere);
+    test.links.show(access.number);
+    CHECK(test.rights->may(Right::SeeScreen));
+    // Nor after a pause.
+    const auto click = [&](ScreenShareState state) {
+        test.links.notify(&interprocess::IIpcControllerClient::onIpcClientMessageReceived,
+                          helper::ApplicationType::AttendedUi,
+                          persistence::json_serialize(ScreenShare{state}));
+    };
+    click(ScreenShareState::CustomerPaused);
+    click(ScreenShareState::CustomerResumed);
+    CHECK_FALSE(test.rights->may(Right::SeeScreen));
+    test.links.show(std::get<TechnicianAccess>(test.links.toUi.back()).number);
+    CHECK(test.rights->may(Right::SeeScreen));
+}
+
 TEST_CASE("What the windows have only written down counts as soon as they are gone") {
     TestSession test;
     test.connect();

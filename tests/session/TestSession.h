@@ -52,8 +52,15 @@ struct FakeLink final : common::IConnectionController {
 struct FakeLinks : interprocess::IIpcController {
     bool start() override { return true; }
     bool send(const helper::ApplicationType& to, const std::string& json) override {
-        if (to == helper::ApplicationType::AttendedUi) toUi.push_back(*persistence::json_deserialize(json));
+        if (to != helper::ApplicationType::AttendedUi) return true;
+        toUi.push_back(*persistence::json_deserialize(json));
+        const auto* const access = std::get_if<TechnicianAccess>(&toUi.back());
+        if (access && !areBusy) show(access->number);
         return true;
+    }
+    void show(std::int64_t access) {
+        notify(&interprocess::IIpcControllerClient::onIpcClientMessageReceived,
+               helper::ApplicationType::AttendedUi, persistence::json_serialize(AccessShown{access}));
     }
     void connectToService(const std::string&, ConnectedCallback) override {}
     void disconnectApplication(const helper::ApplicationType&, bool) override {}
@@ -63,6 +70,8 @@ struct FakeLinks : interprocess::IIpcController {
     void disable() override {}
 
     bool hasUi = true;
+    // Their windows have other work, and show nothing new.
+    bool areBusy = false;
     std::vector<IpcMessage> toUi;
 };
 

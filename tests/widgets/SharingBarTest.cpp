@@ -60,6 +60,15 @@ TEST_CASE_METHOD(WindowsFixture, "no program moves the sharing bar away") {
     CHECK(bar.geometry() == place);
 }
 
+TEST_CASE_METHOD(WindowsFixture, "whichever of the mouse's buttons is the first one, it pauses and ends") {
+    OneClick<QPushButton> button;
+    int clicks = 0;
+    QObject::connect(&button, &QPushButton::clicked, [&] { ++clicks; });
+    button.show();
+    QTest::mouseClick(&button, Qt::RightButton);
+    CHECK(clicks == 1);
+}
+
 TEST_CASE_METHOD(WindowsFixture, "a pause is clicked while the technician comes and goes") {
     AppletUiProvider windows({true, false, helper::ApplicationType::Attended});
     bool isPaused = false;

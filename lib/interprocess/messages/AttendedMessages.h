@@ -82,6 +82,13 @@ struct TechnicianAccess {
     bool isRefused = false;
     // For whom the customer answers now.
     std::string technician{};
+    // Each has one of its own, and tells which click of the customer's it follows.
+    std::int64_t number = 0;
+    std::int64_t click = 0;
+};
+// The customer reads that one by now. What comes to the windows from others may have held it up.
+struct AccessShown {
+    std::int64_t number = 0;
 };
 
 struct AllPermissionsGranted {};

@@ -83,6 +83,8 @@ struct ScreenShare {
     ScreenShareState state = ScreenShareState::None;
     // Who resumes: the last pause that this ends. The next one may be on its way already.
     std::optional<std::int64_t> lastPause = {};
+    // Which click of these windows it is.
+    std::optional<std::int64_t> click = {};
 };
 
 struct MonitorRect {

@@ -93,7 +93,7 @@ SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& option
     };
     follow(QGuiApplication::primaryScreen());
     connect(qApp, &QGuiApplication::primaryScreenChanged, this, follow);
-    appear();
+    if (!options.chatEnabled) appear();
 }
 
 QPushButton* SessionFinisherBottomBar::addButton(const char* name, const QString& title, const QColor& ink,
