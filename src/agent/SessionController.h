@@ -45,7 +45,6 @@ public:
     SessionController(common::ITaskScheduler& scheduler, common::IParams& params,
                       interprocess::IIpcController& ipcController, IUserInterfaceController& tray,
                       Parts parts);
-
     ~SessionController() override;
 
     // ISessionController

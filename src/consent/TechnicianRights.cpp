@@ -50,8 +50,10 @@ bool TechnicianRights::may(Right right) const {
                         [](const CustomersWord& word) { return word.hasRefusedAnybody(); });
 }
 
-bool TechnicianRights::mayWithout(Obstacle obstacle, Right right) const {
-    return (standing() & obstaclesTo(right) & ~bit(obstacle)) == 0;
+bool TechnicianRights::mayWithout(std::initializer_list<Obstacle> obstacles, Right right) const {
+    auto others = standing() & obstaclesTo(right);
+    for (const auto obstacle : obstacles) others &= ~bit(obstacle);
+    return others == 0;
 }
 
 void TechnicianRights::change(Obstacles obstacles) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <initializer_list>
 
 #include <boost/signals2/signal.hpp>
 
@@ -73,8 +74,8 @@ public:
     bool isSilenceYes() const {
         return !hasRefusedAnybody() && !_answers.hasRefused() && isFor(_answers.customer());
     }
-    // Whether it was all that keeps the technician from it, if anything does.
-    bool mayWithout(Obstacle obstacle, Right right) const;
+    // Whether nothing else keeps the technician from it.
+    bool mayWithout(std::initializer_list<Obstacle> obstacles, Right right) const;
     void set(Obstacle obstacle, bool stands);
     // By a password that its user has left for that: nobody has come who could be asked. Holds for these two,
     // until the screen is locked again.

@@ -161,15 +161,15 @@ void UiController::tellAccess() {
     const bool isPaused = _rights.stands(Obstacle::Paused);
     _hasBeenHelped |= _rights.may(Right::AskCustomer);
     const bool isThere =
-        !_isOver && _hasBeenHelped && _rights.mayWithout(Obstacle::NobodyHelps, Right::AskCustomer);
-    const bool isTold = sendIfThere(
-        TechnicianAccess{isPaused || isThere, _rights.mayWithout(Obstacle::Paused, Right::SeeScreen),
-                         isPaused, !_rights.isSilenceYes(), _rights.technician(), ++_access, _click});
-    if (!isTold || !isThere) {
-        _opened = 0;
-    } else if (_opened == 0) {
-        _opened = _access;
-    }
+        !_isOver && _hasBeenHelped && _rights.mayWithout({Obstacle::NobodyHelps}, Right::AskCustomer);
+    const bool seesScreen = _rights.mayWithout({Obstacle::Paused, Obstacle::Unseen}, Right::SeeScreen);
+    const TechnicianAccess access{isPaused || isThere,  seesScreen, isPaused, !_rights.isSilenceYes(),
+                                  _rights.technician(), ++_access,  _click};
+    const bool isTold = sendIfThere(access);
+    // What is new in it counts once the customer can read it.
+    const int allowed = isTold && isThere ? (seesScreen ? 2 : 1) : 0;
+    if (allowed > std::exchange(_allowed, allowed)) _opened = access.number;
+    if (allowed == 0) _opened = 0;
     _rights.set(Obstacle::Unseen, _shown < _opened);
 }
 
@@ -190,7 +190,8 @@ void UiController::onIpcClientConnected(const std::string& name) {
     using namespace common::metrics;
     _metrics.report({tags::healthUiConnected, {{names::version, common::clientVersion}}});
     tellConnection();
-    _shown = _opened = _click = 0;
+    _shown = _click = 0;
+    _allowed = 0;
     tellAccess();
     _isClipboardToldShared.reset();
     tellClipboard();

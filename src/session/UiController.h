@@ -61,8 +61,9 @@ private:
     network::Hindrance _hindrance = network::Hindrance::None;
     // What the windows were last told of the technician's access, and have shown.
     std::int64_t _access = 0, _shown = 0;
-    // The first that said that somebody may do something, if they still may.
+    // The last that allowed a technician more than the one before it, and how much: also to see the screen.
     std::int64_t _opened = 0;
+    int _allowed = 0;
     // Their last click on the pause that was heard.
     std::int64_t _click = 0;
     // The customer still reads that files are lost.
