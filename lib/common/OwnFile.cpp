@@ -2,9 +2,7 @@
 
 #include <fstream>
 
-#include "common/Folders.h"
 #include "common/ScopedHandle.h"
-#include "text/Random.h"
 #include "text/Text.h"
 
 namespace common {
@@ -18,16 +16,6 @@ bool isOnlyThere(HANDLE file) {
 }
 
 } // namespace
-
-void makeWay(const std::filesystem::path& path) {
-    std::error_code error;
-    remove(path, error);
-    if (!error) return;
-    // It goes with the client.
-    rename(path, util::getServiceFolder() / ("removed-" + util::generateUuid()), error);
-    // Windows may not write there, and clear away only what is theirs.
-    if (error) remove_all(path, error);
-}
 
 HANDLE openOwnFile(const std::filesystem::path& path, DWORD access) {
     const auto name = text::toWide(path.string());

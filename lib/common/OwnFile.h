@@ -16,10 +16,6 @@ namespace common {
 // file, or another file's second name, would lead a service to write where only that may. So it makes way.
 HANDLE openOwnFile(const std::filesystem::path& path, DWORD access);
 
-// Takes away whatever stands there, in one step: somebody may have put a tree of folders there that nobody
-// could go through while the customer waits.
-void makeWay(const std::filesystem::path& path);
-
 // At the end of such a file. False when not all of it could be written.
 bool appendToOwnFile(const std::filesystem::path& path, std::string_view text);
 

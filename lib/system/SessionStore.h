@@ -28,7 +28,7 @@ public:
     // For a session that begins when somebody else has filled the disk. False when that is so already.
     static bool keepRoom();
     // At the end of the session. An installation that stays keeps room for the next. What the windows have
-    // kept is sealed, and the next session's can't open it.
+    // kept is sealed, and those of an agent's next session can't open it.
     static void remove();
 
 private:

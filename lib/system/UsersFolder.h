@@ -9,9 +9,10 @@
 namespace common::util {
 
 // The client keeps two folders for each user of the computer, so that each file has one writer. Whatever
-// their windows write lies in "appdata": nobody else's write there, and the service only looks at single
-// files that it knows by name. Who owns a folder can lead it elsewhere, fill it, or hold on to what is in it.
-// What the service knows of them lies in "service", where their windows can read it.
+// their windows write lies in "appdata", and in an agent's what they have said in other clients. Nobody
+// else's write there, and the service only looks at single files that it knows by name: who owns a folder can
+// lead it elsewhere, fill it, or hold on to what is in it. What the service knows of them lies in "service",
+// where their windows can read it.
 struct UsersFolders {
     std::filesystem::path ofWindows;
     std::filesystem::path ofService;

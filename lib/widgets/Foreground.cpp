@@ -17,7 +17,7 @@ bool isKeyboardFree(HWND owner, const QWidget& window) {
 
 } // namespace
 
-void comeForward(QWidget& window) {
+bool comeForward(QWidget& window) {
     const HWND owner = GetForegroundWindow();
     const bool isFree = isKeyboardFree(owner, window);
     const bool isRestored = window.isMinimized();
@@ -33,6 +33,7 @@ void comeForward(QWidget& window) {
     if (isRestored && !isFree && owner) SetForegroundWindow(owner);
     window.raise();
     if (isFree) window.activateWindow();
+    return isFree;
 }
 
 void bringCustomerTo(const QWidget& window) {

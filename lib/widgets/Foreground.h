@@ -3,8 +3,8 @@
 class QWidget;
 
 // Shows a window in front of the others that nobody at the computer has asked for. Whoever is typing goes on
-// where they are: it gets the keyboard only when nobody has it.
-void comeForward(QWidget& window);
+// where they are: it gets the keyboard only when nobody has it. False where somebody has.
+bool comeForward(QWidget& window);
 
 // For a window that the customer has asked for or has to see, wherever they are: on another desktop, or where
 // all windows are hidden. It may be minimised, too.

@@ -52,7 +52,7 @@ void LastWord::look() {
     if (former.folder() != _word.folder() && _word.keepRoom()) _word.hear(former.folder(), former.lastNo());
     for (const auto& user : common::wts::GetRemoteUserNames()) {
         const auto word = CustomersWord::of(text::toUtf8(user));
-        if (word.folder() != _word.folder()) _word.hear(word.folder(), word.lastNo());
+        if (word.folder() != _word.folder() && word.keepRoom()) _word.hear(word.folder(), word.lastNo());
     }
     const auto others = helper::findNeighbours();
     _others.insert(others.begin(), others.end());

@@ -7,12 +7,15 @@ namespace consent {
 namespace {
 
 constexpr char heard[] = ".refused";
-constexpr No clicked[] = {No::Declined, No::Paused, No::Ended, No::Leaving, No::Elsewhere};
 
 std::optional<CustomersWord::Time> timeOf(const std::filesystem::path& file) {
     std::error_code missing;
     const auto time = last_write_time(file, missing);
     return missing ? std::nullopt : std::optional(time);
+}
+
+std::int64_t numberOf(const std::optional<CustomersWord::Time>& click) {
+    return click ? click->time_since_epoch().count() : 0;
 }
 
 } // namespace
@@ -56,17 +59,16 @@ std::optional<CustomersWord::Time> CustomersWord::lastNo() const {
 
 bool CustomersWord::keepRoom() const {
     if (!_own.keepRoom()) return false;
-    return std::all_of(std::begin(clicked), std::end(clicked), [this](No no) { return makeAnswer(no); });
+    return std::all_of(std::begin(allNoes), std::end(allNoes), [this](No no) { return makeAnswer(no); });
 }
 
 std::int64_t CustomersWord::lastClick(No no) const {
-    const auto click = _clicks.last(no);
-    return click ? click->time_since_epoch().count() : 0;
+    return numberOf(_clicks.last(no));
 }
 
 bool CustomersWord::takeBack(No no, std::optional<std::int64_t> known) const {
     const auto click = _clicks.last(no);
-    if (known && *known != (click ? click->time_since_epoch().count() : 0)) return false;
+    if (known && *known != numberOf(click)) return false;
     std::error_code missing;
     if (click && makeAnswer(no)) last_write_time(answerTo(no), *click, missing);
     _own.takeBack(no);
@@ -110,7 +112,7 @@ std::vector<std::filesystem::path> CustomersWord::files(const std::string& part)
 }
 
 void CustomersWord::forget() const {
-    for (const auto no : clicked) takeBack(no);
+    for (const auto no : allNoes) takeBack(no);
     std::error_code missing;
     for (const auto& file : files({})) remove(file, missing);
 }
@@ -118,14 +120,14 @@ void CustomersWord::forget() const {
 void CustomersWord::keepForNext() const {
     const auto latest = lastNo();
     std::error_code missing;
-    for (const auto no : {No::Declined, No::Ended, No::Leaving}) {
+    for (const auto no : {No::Declined, No::Ended}) {
         // It needs no room of its own then.
         if (!_own.stands(No::Paused)) rename(_own.fileOf(no), _own.fileOf(No::Paused), missing);
-        takeBack(no);
     }
     for (const auto no : {No::Paused, No::ToSomebody}) {
         if (latest) _own.add(no, *latest);
     }
+    for (const auto no : {No::Declined, No::Ended, No::Leaving}) takeBack(no);
 }
 
 } // namespace consent

@@ -14,9 +14,9 @@
 namespace consent {
 
 // What a user of the computer says against the technician, where every process of the client finds it at its
-// start. The windows write it down when it is clicked, and change nothing of it afterwards. What the main
-// process has heard otherwise, and what it has heard a yes to since, it writes into a folder of its own. So
-// only that one takes a no back.
+// start. The windows write it down when it is clicked. What the main process has heard otherwise, and what it
+// has heard a yes to since, it writes into a folder of its own. So only that one takes back what was said
+// against a technician.
 class CustomersWord {
 public:
     using Time = Noes::Time;

@@ -27,9 +27,13 @@ enum class No {
     // To somebody in another client, which has written it down here.
     Elsewhere,
 };
+constexpr No allNoes[] = {
+    No::Declined,           No::Paused,      No::Ended,      No::Leaving,   No::ToControl, No::ToFiles,
+    No::ToUnattendedAccess, No::ToElevation, No::ToSomebody, No::Elsewhere,
+};
 
 // A folder in which each no is a file, as old as when it was last said. One side writes there: by default the
-// customer's windows do, before they tell anybody.
+// customer's windows do, before they tell anybody. In an agent's, the user's other clients do it, too.
 class Noes {
 public:
     using Time = std::filesystem::file_time_type;

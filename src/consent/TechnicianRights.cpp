@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <utility>
 
+#include "system/Sessions.h"
+#include "text/Text.h"
+
 namespace consent {
 namespace {
 
@@ -42,10 +45,11 @@ TechnicianRights::Obstacles TechnicianRights::standing() const {
 
 bool TechnicianRights::may(Right right) const {
     if ((standing() & obstaclesTo(right)) != 0) return false;
+    if (right != Right::ReadFiles || _hasCustomer || !customer().empty()) return true;
     // While nobody is signed in there, those of all users are within reach: of who works at a remote desktop,
     // too, and may just have said no.
-    const bool areEverybodys = right == Right::ReadFiles && !_hasCustomer && customer().empty();
-    const auto words = areEverybodys ? _word.ofAllBeside() : std::vector<CustomersWord>();
+    auto words = _word.ofAllBeside();
+    for (const auto& user : common::wts::GetRemoteUserNames()) words.push_back(_wordOf(text::toUtf8(user)));
     return std::none_of(words.begin(), words.end(),
                         [](const CustomersWord& word) { return word.hasRefusedAnybody(); });
 }

@@ -86,7 +86,8 @@ void Obedience::watch() {
 
 void Obedience::tellAgents() {
     const auto said = _word.lastToAnybody();
-    const auto told = std::exchange(_told, said);
+    // An earlier one may be the last that is left.
+    const auto told = std::exchange(_told, said ? std::max(_told, said) : said);
     // Who has never known of any takes nothing back: the session may be over.
     if (!said && !told) return;
     const auto client = common::util::getModuleDirectory();
@@ -96,7 +97,8 @@ void Obedience::tellAgents() {
         if (agent.path() == client) continue;
         const auto heard = consent::Noes::in(agent.path());
         const auto known = heard.last(No::Elsewhere);
-        if (said ? known >= said : known != told) continue;
+        // One from the future says nothing: the clock has been set back.
+        if (said ? known >= said && known <= CustomersWord::Time::clock::now() : known != told) continue;
         if (!said) {
             heard.takeBack(No::Elsewhere);
         } else if (exists(heard.folder().parent_path(), missing)) {

@@ -64,6 +64,7 @@ bool UiApplication::start() {
         return false;
     }
 
+    Noes().keepRoom();
     if (CustomersWord().stands(No::Ended)) {
         _logger.info("The customer has ended the session");
         return false;

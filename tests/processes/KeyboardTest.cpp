@@ -113,6 +113,25 @@ TEST_CASE("whoever is typing in another program goes on there, whatever the tech
     CHECK(service.hearsNothing<ChatMessage>(0ms));
 }
 
+TEST_CASE("a chat that comes below the mouse takes neither the click nor what is typed then") {
+    Windows windows;
+    windows.start();
+    const Editor editor(Editor::Kind::Xterm, windows.client.machine().folder());
+    const auto clickOnChat = [] {
+        runOnHost("xdotool search --onlyvisible --class VeyradeskUi mousemove --window %1 200 400 click 1");
+    };
+    runOnHost("xdotool search --onlyvisible --class VeyradeskUi windowminimize %@");
+    REQUIRE(windows.showsWindows(0));
+    windows.service->say(chat("1", "Hello!"));
+    REQUIRE(windows.showsWindows(1));
+    clickOnChat();
+    type("secret\n");
+    CHECK(windows.service->hearsNothing<ChatMessage>(1s));
+    clickOnChat();
+    press("Tab H i Return");
+    CHECK(windows.service->hear<ChatMessage>().message.value == "Hi");
+}
+
 TEST_CASE("a minimised chat that has had the keyboard comes back without it") {
     Windows windows;
     windows.start();

@@ -180,6 +180,21 @@ TEST_CASE_METHOD(ChatFixture,
     CHECK(find<QTextEdit>("userInput")->toPlainText() == "I do");
 }
 
+TEST_CASE_METHOD(ChatFixture, "who pauses while typing in another program writes nothing in the chat") {
+    window.show();
+    window.showAccess({true});
+    window.activateWindow();
+    settle();
+    auto* const input = find<QTextEdit>("userInput");
+    REQUIRE(input->hasFocus());
+    QTest::mouseClick(find<QToolButton>("pauseSession"), Qt::LeftButton);
+    QTest::keyClicks(QApplication::focusWidget(), "secret");
+    CHECK(input->toPlainText().isEmpty());
+    QTest::mouseClick(input->viewport(), Qt::LeftButton);
+    QTest::keyClicks(QApplication::focusWidget(), "Hi");
+    CHECK(input->toPlainText() == "Hi");
+}
+
 TEST_CASE_METHOD(ChatFixture, "Return sends what was typed, without the blanks around it") {
     std::vector<std::string> sent;
     window.setSendMessageHandler([&](const std::string& text) { sent.push_back(text); });

@@ -60,7 +60,12 @@ WindowsParams::WindowsParams(const std::filesystem::path& folder, const std::str
 bool WindowsParams::write(const std::filesystem::path& folder, const std::string& mainFile) {
     rapidjson::Document values;
     persistence::toJsonObject(read(mainFile), values, values.GetAllocator());
-    return replaceFile(text::toWide(fileIn(folder, mainFile).string()), persistence::toJsonText(values));
+    const auto path = fileIn(folder, mainFile);
+    if (replaceFile(text::toWide(path.string()), persistence::toJsonText(values))) return true;
+    // What stands there may be a former session's.
+    std::error_code ignored;
+    std::filesystem::remove(path, ignored);
+    return false;
 }
 
 } // namespace common

@@ -8,6 +8,7 @@
 #include <QScreen>
 #include <QScrollBar>
 #include <QVBoxLayout>
+#include <QWindow>
 
 #include "widgets/Drawing.h"
 #include "widgets/Foreground.h"
@@ -25,6 +26,7 @@ constexpr int lowestWindow = 400;
 constexpr QSize iconSize(16, 16);
 constexpr QSize logoSize(100, 42);
 constexpr int scrollDelayMs = 100;
+constexpr qint64 unreadMs = 800;
 
 } // namespace
 
@@ -52,6 +54,8 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
 
     _pauseButton->setEnabled(false);
     connect(_pauseButton, &QToolButton::clicked, this, [this] {
+        // Who was typing somewhere else goes on, and not here.
+        if (!_pauseButton->hasFocus()) setFocus();
         if (_onPause) _onPause();
     });
     connect(_endButton, &QToolButton::clicked, this, [this] { endSession(); });
@@ -135,6 +139,7 @@ QLabel* MainWindow::createLogo() {
 
 QToolButton* MainWindow::createButton(const char* name, const QString& text, const QIcon& icon) {
     auto* const button = new OneClick<QToolButton>(this);
+    button->setFocusPolicy(Qt::TabFocus);
     button->setObjectName(name);
     button->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
     button->setText(text);
@@ -144,7 +149,7 @@ QToolButton* MainWindow::createButton(const char* name, const QString& text, con
 }
 
 void MainWindow::showAccess(const interprocess::ipcmessages::TechnicianAccess& access) {
-    _isPaused = access.isPaused;
+    _areAllKeptOut = access.isPaused || (!access.isThere && access.isRefused);
     _pauseButton->setEnabled(access.isThere);
     _pauseButton->setText(access.isPaused ? tr("QMSG_RESUME_BUTTON") : tr("QMSG_PAUSE_BUTTON"));
     _pauseButton->setIcon(access.isPaused ? _resumeIcon : _pauseIcon);
@@ -164,8 +169,17 @@ void MainWindow::showAndRaise() {
 
 void MainWindow::showNow() {
     if (!_options.chatEnabled) return;
-    comeForward(*this);
-    _input->takeFocus();
+    const bool wasRead = isVisible() && canBeRead(*this);
+    if (comeForward(*this)) {
+        _input->takeFocus();
+    } else if (!wasRead) {
+        _sinceCovered.start();
+        windowHandle()->installEventFilter(this);
+    }
+}
+
+bool MainWindow::hasJustCome() const {
+    return _sinceCovered.isValid() && _sinceCovered.elapsed() < unreadMs;
 }
 
 void MainWindow::offerProxyQuestion(std::function<void()> ask) {
@@ -224,8 +238,9 @@ void MainWindow::onItemAdded(ChatMessageContainerWidget::ChatItemType type) {
     }
     // In front already, it leaves the keyboard where it is: who is on the way to a button gets there, however
     // much is written meanwhile. A question stays in front until it is answered.
-    // Who has been paused puts no "Resume" below the customer's mouse.
-    if (!isActiveWindow() && !isAnythingAsked(*this) && !_isPaused) showNow();
+    // Who has been paused puts no "Resume" below the customer's mouse, and who was refused not the place to
+    // write.
+    if (!isActiveWindow() && !isAnythingAsked(*this) && !_areAllKeptOut) showNow();
 }
 
 void MainWindow::setSendMessageHandler(std::function<void(const std::string&)> handler) {
@@ -261,11 +276,16 @@ void MainWindow::showEvent(QShowEvent* event) {
 }
 
 void MainWindow::changeEvent(QEvent* event) {
-    if (event->type() == QEvent::ActivationChange && isActiveWindow()) _input->takeFocus();
+    // Who has clicked on what lay there before types on for that one: it may be a password.
+    if (event->type() == QEvent::ActivationChange && isActiveWindow())
+        hasJustCome() ? setFocus() : _input->takeFocus();
     QDialog::changeEvent(event);
 }
 
 bool MainWindow::eventFilter(QObject* watched, QEvent* event) {
+    const bool isPress =
+        event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
+    if (watched == windowHandle()) return isPress && hasJustCome();
     if (event->type() == QEvent::KeyPress) {
         const int key = static_cast<QKeyEvent*>(event)->key();
         if (key == Qt::Key_Up || key == Qt::Key_Down) return goToLine(key == Qt::Key_Up ? -1 : 1);
@@ -281,7 +301,8 @@ void MainWindow::keyPressEvent(QKeyEvent* event) {
         return;
     }
     const auto text = event->text();
-    if (_input->isEnabled() && !text.isEmpty() && text[0].isPrint() && !text[0].isSpace()) {
+    if (_input->isEnabled() && focusWidget() != this && !text.isEmpty() && text[0].isPrint() &&
+        !text[0].isSpace()) {
         _input->write(*event);
         return;
     }

@@ -3,6 +3,7 @@
 #include <functional>
 
 #include <QDialog>
+#include <QElapsedTimer>
 #include <QIcon>
 #include <QLabel>
 #include <QPushButton>
@@ -55,6 +56,8 @@ protected:
 
 private:
     QLabel* createLogo();
+    // Nobody can have meant what is clicked now for it.
+    bool hasJustCome() const;
     QToolButton* createButton(const char* name, const QString& text, const QIcon& icon);
     void showNow();
     void setConnected(bool isConnected);
@@ -68,7 +71,8 @@ private:
     const QIcon _resumeIcon;
     // In the order in which the keyboard reaches them.
     QToolButton* _pauseButton;
-    bool _isPaused = false;
+    // Nobody whom the customer has let in writes there.
+    bool _areAllKeptOut = false;
     QToolButton* _endButton;
     QScrollArea* _scrollArea;
     ChatMessageContainerWidget* _messages;
@@ -79,6 +83,7 @@ private:
     QTimer _scrollTimer;
     bool _isAtEnd = true;
     bool _hasBeenShown = false;
+    QElapsedTimer _sinceCovered;
     std::function<void()> _onPause;
     std::function<void()> _onProxyQuestion;
 };

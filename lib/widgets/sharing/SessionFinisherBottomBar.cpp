@@ -52,8 +52,9 @@ bool isOtherBarAt(const QPoint& place) {
 SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& options)
     : _options(options), _text(new QLabel(this)) {
     setObjectName("SessionFinisherBottomBar");
-    // On every virtual desktop, unlike a window that the keyboard has to find.
-    if (options.chatEnabled) setWindowFlag(Qt::Tool);
+    // On every virtual desktop, unlike a window that the keyboard has to find. Who clicks there types on
+    // where they were.
+    if (options.chatEnabled) setWindowFlags(windowFlags() | Qt::Tool | Qt::WindowDoesNotAcceptFocus);
     keepPanelInFront(*this);
 
     auto* const layout = new QHBoxLayout(this);
@@ -99,6 +100,7 @@ SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& option
 QPushButton* SessionFinisherBottomBar::addButton(const char* name, const QString& title, const QColor& ink,
                                                  const QColor& paper) {
     auto* const button = new OneClick<QPushButton>(title, this);
+    button->setFocusPolicy(Qt::TabFocus);
     button->setObjectName(name);
     auto palette = button->palette();
     palette.setColor(QPalette::Button, paper);
