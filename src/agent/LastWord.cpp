@@ -17,13 +17,33 @@ constexpr std::int64_t lookMs = 10'000;
 constexpr std::chrono::milliseconds longestRest = std::chrono::minutes(10);
 constexpr std::chrono::milliseconds longestReturn = std::chrono::minutes(1);
 
+// Than so long ago. One from the future says nothing.
+bool isLater(const std::optional<CustomersWord::Time>& no, std::chrono::milliseconds age) {
+    const auto now = CustomersWord::Time::clock::now();
+    return no && now - age < *no && *no <= now;
+}
+
+// Of those who work from another computer.
+std::vector<CustomersWord> remoteWords() {
+    std::vector<CustomersWord> words;
+    for (const auto& user : common::wts::GetRemoteUserNames())
+        words.push_back(CustomersWord::of(text::toUtf8(user)));
+    return words;
+}
+
+bool isRemote(const CustomersWord& word) {
+    const auto words = remoteWords();
+    return std::any_of(words.begin(), words.end(),
+                       [&](const CustomersWord& other) { return other.folder() == word.folder(); });
+}
+
 } // namespace
 
 LastWord::LastWord(common::ITaskQueue& queue, const std::uint64_t& lastClosed) : _lastClosed(lastClosed) {
     _word.keepRoom();
     for (const auto& word : CustomersWord::ofEverybody()) {
         word.keepForNext();
-        if (word.folder() != _word.folder()) _word.hear(word.folder(), word.lastNo());
+        hear(word);
     }
     queue.push(
         [this, life = std::weak_ptr(_life)](bool& runAgain, std::uint32_t) {
@@ -37,7 +57,7 @@ void LastWord::heedOthers() {
     look();
     _word.keepForNext();
     const auto hasRefusedNobody = [](const std::filesystem::path& folder) {
-        return !CustomersWord::in(folder).hasRefusedAnybody();
+        return !CustomersWord::in(folder).isAnythingSaid();
     };
     // Silence is no yes. What is known already gets no younger.
     if (!_word.stands(consent::No::Paused) &&
@@ -49,14 +69,24 @@ void LastWord::look() {
     // Who comes next may only have changed to their own account. What the former one says since is for
     // theirs.
     const auto former = std::exchange(_word, CustomersWord());
-    if (former.folder() != _word.folder() && _word.keepRoom()) _word.hear(former.folder(), former.lastNo());
-    for (const auto& user : common::wts::GetRemoteUserNames()) {
-        const auto word = CustomersWord::of(text::toUtf8(user));
-        if (word.folder() != _word.folder() && word.keepRoom()) _word.hear(word.folder(), word.lastNo());
+    _word.keepRoom();
+    _word.listen();
+    former.listen();
+    hear(former);
+    for (const auto& word : remoteWords()) {
+        word.keepRoom();
+        word.listen();
+        hear(word);
     }
     const auto others = helper::findNeighbours();
     _others.insert(others.begin(), others.end());
     if (hasGone()) forget();
+}
+
+void LastWord::hear(const CustomersWord& other) const {
+    if (other.folder() == _word.folder()) return;
+    // Who works from another computer can't go on from it here, and nobody may be there who could.
+    if (!isRemote(other) || isLater(other.lastNo(), longestRest)) _word.hear(other.folder(), other.lastNo());
 }
 
 bool LastWord::hasGone() const {
@@ -67,19 +97,13 @@ bool LastWord::hasGone() const {
     const std::chrono::milliseconds untouched(GetTickCount64() -
                                               std::max(_lastClosed, _hand.GetLastLocalTick()));
     // Not everybody says it by mouse or keys.
-    const auto lastNo = _word.lastNo();
-    const auto now = CustomersWord::Time::clock::now();
-    const bool hasJustSaidNo = lastNo && now - patience < *lastNo && *lastNo <= now;
-    return untouched >= patience && !hasJustSaidNo;
+    return untouched >= patience && !isLater(_word.lastNo(), patience);
 }
 
 void LastWord::forget() {
-    // Nobody knows when who works from another computer last did, but they are there.
-    std::set<std::filesystem::path> present;
-    for (const auto& user : common::wts::GetRemoteUserNames())
-        present.insert(CustomersWord::of(text::toUtf8(user)).folder());
     for (const auto& word : CustomersWord::ofEverybody()) {
-        if (present.count(word.folder()) == 0) word.forget();
+        // They are still there, and nobody knows when they last touched anything.
+        if (!isRemote(word)) word.forget();
     }
     _others.clear();
 }

@@ -28,6 +28,7 @@ public:
 
 private:
     void look();
+    void hear(const consent::CustomersWord& other) const;
     bool hasGone() const;
     void forget();
 

@@ -1,6 +1,9 @@
 #include "consent/CustomersWord.h"
 
+#include <chrono>
+
 #include "common/OwnFile.h"
+#include "system/SlowQuestions.h"
 #include "text/Text.h"
 
 namespace consent {
@@ -14,9 +17,8 @@ std::optional<CustomersWord::Time> timeOf(const std::filesystem::path& file) {
     return missing ? std::nullopt : std::optional(time);
 }
 
-std::int64_t numberOf(const std::optional<CustomersWord::Time>& click) {
-    return click ? click->time_since_epoch().count() : 0;
-}
+// A folder that takes longer may never answer.
+constexpr auto patience = std::chrono::milliseconds(500);
 
 } // namespace
 
@@ -32,17 +34,46 @@ std::vector<CustomersWord> CustomersWord::ofEverybody(const std::filesystem::pat
     return words;
 }
 
-std::filesystem::path CustomersWord::answerTo(No no) const {
-    return folder() / ("answered-" + _own.fileOf(no).filename().string());
+std::filesystem::path CustomersWord::markOf(No no) const {
+    return folder() / ("heard-" + _own.fileOf(no).filename().string());
 }
 
-bool CustomersWord::makeAnswer(No no) const {
-    return timeOf(answerTo(no)) || common::appendToOwnFile(answerTo(no), {});
+std::filesystem::path CustomersWord::roomFor(No no) const {
+    return folder() / ("room-" + _own.fileOf(no).filename().string());
 }
 
-std::optional<CustomersWord::Time> CustomersWord::last(No no) const {
+std::optional<CustomersWord::Time> CustomersWord::unheard(No no) const {
     const auto click = _clicks.last(no);
-    return std::max(_own.last(no), click == timeOf(answerTo(no)) ? std::nullopt : click);
+    return click == timeOf(markOf(no)) ? std::nullopt : click;
+}
+
+void CustomersWord::copyClicks() const {
+    for (const auto no : allNoes) {
+        // Who has written these takes them back.
+        const bool isTheirs = no == No::Leaving || no >= No::Elsewhere;
+        if (isTheirs && !_clicks.stands(no)) _own.takeBack(no);
+        const auto click = unheard(no);
+        if (!click) continue;
+        if (last(no) < click) _own.add(no, *click);
+        std::error_code missing;
+        if (!timeOf(markOf(no))) rename(roomFor(no), markOf(no), missing);
+        last_write_time(markOf(no), *click, missing);
+    }
+}
+
+void CustomersWord::listen() const {
+    // Whoever asks while another thread does would have no answer.
+    static thread_local common::SlowQuestions<bool> questions;
+    const auto copy = [word = *this] {
+        word.copyClicks();
+        return true;
+    };
+    questions.ask(folder().wstring(), false, copy).wait_for(patience);
+}
+
+bool CustomersWord::isAnythingSaid() const {
+    return hasRefusedAnybody() || std::any_of(std::begin(allNoes), std::end(allNoes),
+                                              [this](No no) { return unheard(no).has_value(); });
 }
 
 std::optional<CustomersWord::Time> CustomersWord::lastOf(std::initializer_list<No> noes) const {
@@ -52,25 +83,24 @@ std::optional<CustomersWord::Time> CustomersWord::lastOf(std::initializer_list<N
 }
 
 std::optional<CustomersWord::Time> CustomersWord::lastNo() const {
-    auto latest = std::max(lastToAnybody(), last(No::Elsewhere));
+    auto latest = lastToAnybody();
+    for (const auto no : allNoes) {
+        if (no >= No::Elsewhere) latest = std::max(latest, last(no));
+    }
     for (const auto& file : files(heard)) latest = std::max(latest, timeOf(file));
     return latest;
 }
 
 bool CustomersWord::keepRoom() const {
-    if (!_own.keepRoom()) return false;
-    return std::all_of(std::begin(allNoes), std::end(allNoes), [this](No no) { return makeAnswer(no); });
+    const auto hasRoom = [this](No no) {
+        return timeOf(markOf(no)) || common::appendToOwnFile(roomFor(no), {});
+    };
+    return _own.keepRoom() && std::all_of(allNoes.begin(), allNoes.end(), hasRoom);
 }
 
-std::int64_t CustomersWord::lastClick(No no) const {
-    return numberOf(_clicks.last(no));
-}
-
-bool CustomersWord::takeBack(No no, std::optional<std::int64_t> known) const {
-    const auto click = _clicks.last(no);
-    if (known && *known != numberOf(click)) return false;
-    std::error_code missing;
-    if (click && makeAnswer(no)) last_write_time(answerTo(no), *click, missing);
+bool CustomersWord::takeBack(No no, std::optional<std::int64_t> answered) const {
+    if (answered) listen();
+    if (answered && *answered != Noes::number(timeOf(markOf(no)))) return false;
     _own.takeBack(no);
     return true;
 }
@@ -94,7 +124,9 @@ void CustomersWord::hear(const std::filesystem::path& other, std::optional<Time>
 }
 
 void CustomersWord::forgetHeard() const {
-    takeBack(No::Elsewhere);
+    for (const auto no : allNoes) {
+        if (no >= No::Elsewhere) takeBack(no);
+    }
     std::error_code missing;
     for (const auto& file : files(heard))
         rename(file, std::filesystem::path(file).replace_extension(), missing);
@@ -112,22 +144,23 @@ std::vector<std::filesystem::path> CustomersWord::files(const std::string& part)
 }
 
 void CustomersWord::forget() const {
-    for (const auto no : allNoes) takeBack(no);
+    listen();
     std::error_code missing;
     for (const auto& file : files({})) remove(file, missing);
 }
 
 void CustomersWord::keepForNext() const {
+    listen();
     const auto latest = lastNo();
     std::error_code missing;
-    for (const auto no : {No::Declined, No::Ended}) {
+    for (const auto no : {No::Declined, No::Ended, No::Leaving}) {
         // It needs no room of its own then.
         if (!_own.stands(No::Paused)) rename(_own.fileOf(no), _own.fileOf(No::Paused), missing);
     }
     for (const auto no : {No::Paused, No::ToSomebody}) {
         if (latest) _own.add(no, *latest);
     }
-    for (const auto no : {No::Declined, No::Ended, No::Leaving}) takeBack(no);
+    for (const auto no : {No::Declined, No::Ended, No::Leaving}) _own.takeBack(no);
 }
 
 } // namespace consent

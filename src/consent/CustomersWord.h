@@ -13,10 +13,10 @@
 
 namespace consent {
 
-// What a user of the computer says against the technician, where every process of the client finds it at its
-// start. The windows write it down when it is clicked. What the main process has heard otherwise, and what it
-// has heard a yes to since, it writes into a folder of its own. So only that one takes back what was said
-// against a technician.
+// What a user of the computer says against the technician, as the main process knows it: on the disk, where
+// the next one finds it. The windows write each click into their own folder before they tell anybody. From
+// there it is copied into a folder that only the main process writes to. So only that one takes a no back,
+// and nobody waits for a folder in which whoever owns it can do what they like.
 class CustomersWord {
 public:
     using Time = Noes::Time;
@@ -41,8 +41,14 @@ public:
     // Each user's has another one.
     const std::filesystem::path& folder() const { return _own.folder(); }
 
-    bool stands(No no) const { return last(no).has_value(); }
-    std::optional<Time> last(No no) const;
+    // Copies the clicks that are new, and waits a moment for them.
+    void listen() const;
+    // For others than the main process: also a click that it has not heard yet.
+    bool isSaid(No no) const { return stands(no) || unheard(no); }
+    bool isAnythingSaid() const;
+
+    bool stands(No no) const { return _own.stands(no); }
+    std::optional<Time> last(No no) const { return _own.last(no); }
     // When they last kept the technician out; nothing where that does not stand.
     std::optional<Time> lastRefusal() const { return lastOf({No::Declined, No::Paused, No::Ended}); }
     // Or somebody else, or were about to send them away.
@@ -58,10 +64,8 @@ public:
     // Before a session.
     bool keepRoom() const;
     void add(No no) const { _own.add(no); }
-    // Which click was the last. Who has seen that one has an answer to it, and not to those that follow.
-    std::int64_t lastClick(No no) const;
-    // False when there has been another one since.
-    bool takeBack(No no, std::optional<std::int64_t> known = {}) const;
+    // False when there is a later click than the one that is answered: see Noes::number.
+    bool takeBack(No no, std::optional<std::int64_t> answered = {}) const;
     // When another user was last heard to refuse somebody; nothing when that is over. It may be told any
     // number of times: what the customer has gone on from here is no news.
     void hear(const std::filesystem::path& other, std::optional<Time> refusal) const;
@@ -76,9 +80,11 @@ private:
     std::optional<Time> lastOf(std::initializer_list<No> noes) const;
     // Those of the service's own with this in their name.
     std::vector<std::filesystem::path> files(const std::string& part) const;
-    // As old as the last click that has had an answer.
-    std::filesystem::path answerTo(No no) const;
-    bool makeAnswer(No no) const;
+    // As old as the last click that was copied. It has its room from the beginning.
+    std::filesystem::path markOf(No no) const;
+    std::filesystem::path roomFor(No no) const;
+    std::optional<Time> unheard(No no) const;
+    void copyClicks() const;
 
     Noes _clicks;
     Noes _own;

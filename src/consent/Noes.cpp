@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <string>
 
 #include "common/Folders.h"
 #include "common/OwnFile.h"
@@ -12,15 +13,22 @@ namespace {
 
 constexpr char spare[] = "spare-no";
 constexpr const char* names[] = {
-    "customer-declined",   "customer-paused",    "customer-ended",    "customer-leaving",
-    "customer-no-control", "customer-no-files",  "customer-no-agent", "customer-no-elevation",
-    "customer-refused",    "customer-elsewhere",
+    "customer-declined", "customer-paused",       "customer-ended",
+    "customer-leaving",  "customer-no-control",   "customer-no-files",
+    "customer-no-agent", "customer-no-elevation", "customer-refused",
 };
 
 } // namespace
 
+No elsewhereBy(const std::filesystem::path& client) {
+    return static_cast<No>(static_cast<int>(No::Elsewhere) +
+                           static_cast<int>(hash_value(client) % otherClients));
+}
+
 std::filesystem::path Noes::fileOf(No no) const {
-    return _folder / names[static_cast<int>(no)];
+    const int client = static_cast<int>(no) - static_cast<int>(No::Elsewhere);
+    return _folder /
+           (client < 0 ? names[static_cast<int>(no)] : "customer-elsewhere-" + std::to_string(client));
 }
 
 std::optional<Noes::Time> Noes::last(No no) const {

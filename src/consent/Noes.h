@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <filesystem>
 #include <optional>
@@ -24,13 +25,16 @@ enum class No {
     // To somebody. That may be who begins the next one, and a yes to a colleague
     // takes nothing of it back.
     ToSomebody,
-    // To somebody in another client, which has written it down here.
+    // To somebody in another client, which has written it down here. There is one for each.
     Elsewhere,
 };
-constexpr No allNoes[] = {
-    No::Declined,           No::Paused,      No::Ended,      No::Leaving,   No::ToControl, No::ToFiles,
-    No::ToUnattendedAccess, No::ToElevation, No::ToSomebody, No::Elsewhere,
-};
+constexpr int otherClients = 8;
+No elsewhereBy(const std::filesystem::path& client);
+constexpr auto allNoes = [] {
+    std::array<No, static_cast<int>(No::Elsewhere) + otherClients> all{};
+    for (std::size_t i = 0; i < all.size(); ++i) all[i] = static_cast<No>(i);
+    return all;
+}();
 
 // A folder in which each no is a file, as old as when it was last said. One side writes there: by default the
 // customer's windows do, before they tell anybody. In an agent's, the user's other clients do it, too.
@@ -51,6 +55,10 @@ public:
     // Nothing where it does not stand.
     std::optional<Time> last(No no) const;
     bool stands(No no) const { return last(no).has_value(); }
+    // Names that time; 0 for none.
+    static std::int64_t number(const std::optional<Time>& said) {
+        return said ? said->time_since_epoch().count() : 0;
+    }
     // How often it has been said since it was last taken back.
     std::int64_t count(No no) const;
     // Whether that was a moment ago: a longer one with each time, and at most ten minutes.

@@ -49,7 +49,10 @@ bool TechnicianRights::may(Right right) const {
     // While nobody is signed in there, those of all users are within reach: of who works at a remote desktop,
     // too, and may just have said no.
     auto words = _word.ofAllBeside();
-    for (const auto& user : common::wts::GetRemoteUserNames()) words.push_back(_wordOf(text::toUtf8(user)));
+    for (const auto& user : common::wts::GetRemoteUserNames()) {
+        words.push_back(_wordOf(text::toUtf8(user)));
+        if (words.back().keepRoom()) words.back().listen();
+    }
     return std::none_of(words.begin(), words.end(),
                         [](const CustomersWord& word) { return word.hasRefusedAnybody(); });
 }
@@ -102,6 +105,7 @@ void TechnicianRights::resume(std::optional<std::int64_t> known) {
 }
 
 void TechnicianRights::heed() {
+    _word.listen();
     for (const auto no : {No::Declined, No::Paused, No::Ended}) {
         if (_word.stands(no)) say(no);
     }
@@ -124,7 +128,8 @@ void TechnicianRights::setCustomer(const std::string& user, bool isAway) {
         const auto formerWord = std::exchange(_word, _wordOf(user));
         _word.keepRoom();
         // With an agent, whoever sits there may only have changed to their own account.
-        if (!_hasCustomer && !former.empty()) _word.hear(formerWord.folder(), formerWord.lastNo());
+        if (!_hasCustomer && formerWord.folder() != _word.folder())
+            _word.hear(formerWord.folder(), formerWord.lastNo());
         heed();
         if (isHeld || (!_hasCustomer && _word.hasRefusedAnybody())) say(No::Paused);
     }
@@ -145,7 +150,9 @@ void TechnicianRights::beginAgain(bool hasRefused) {
     applyAnswers();
 }
 
-void TechnicianRights::setTechnician(const std::string& name) {
+void TechnicianRights::setTechnician(const std::string& givenName) {
+    // Nobody is spared a rule by having none.
+    const auto name = givenName.empty() ? "?" : givenName;
     if (name == technician()) return;
     // Who leaves before the end of a pause needs a new yes.
     heed();

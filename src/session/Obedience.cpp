@@ -8,6 +8,8 @@
 #include "common/logging/Logger.h"
 #include "processthreadsapi.h"
 #include "system/AgentPrograms.h"
+#include "system/ConsoleUser.h"
+#include "system/SlowQuestions.h"
 
 namespace solvane::service {
 namespace {
@@ -17,7 +19,7 @@ using consent::No;
 using Clock = std::chrono::steady_clock;
 using namespace std::chrono_literals;
 
-constexpr auto lookPeriod = 300ms;
+constexpr auto lookPeriod = 300ms, longestTelling = 1000ms;
 constexpr int looksPerTurn = 10;
 // A main thread that does not turn for so long hangs. A busy computer needs its time.
 constexpr Clock::duration patienceAfterNo = 1500ms, patience = 60s;
@@ -63,6 +65,7 @@ void Obedience::watch() {
     auto timeLeft = patience;
     auto lastLook = Clock::now();
     for (int look = 0; wait(); ++look) {
+        _word.listen();
         const auto said = _word.lastRefusal();
         const bool isNo = std::exchange(_heeded, said) != said && said;
         tellAgents();
@@ -86,24 +89,32 @@ void Obedience::watch() {
 
 void Obedience::tellAgents() {
     const auto said = _word.lastToAnybody();
-    // An earlier one may be the last that is left.
-    const auto told = std::exchange(_told, said ? std::max(_told, said) : said);
     // Who has never known of any takes nothing back: the session may be over.
-    if (!said && !told) return;
-    const auto client = common::util::getModuleDirectory();
+    if (!std::exchange(_hasTold, said.has_value()) && !said) return;
+    static thread_local common::SlowQuestions<bool> questions;
+    const auto tell = [said] {
+        tellAgents(said);
+        return true;
+    };
+    questions.ask(L"agents", false, tell).wait_for(longestTelling);
+}
+
+void Obedience::tellAgents(std::optional<Time> said) {
+    // The folders are the user's, who can lead them elsewhere: so they are theirs to write to as well.
+    const common::util::AsConsoleUser user;
+    if (user.isMissing()) return;
     // Whether or not they run now. This process's own has heard it.
+    const auto client = common::util::getModuleDirectory();
+    const auto no = consent::elsewhereBy(client);
     std::error_code missing;
     for (const auto& agent : std::filesystem::directory_iterator(common::util::agentsFolder(), missing)) {
-        if (agent.path() == client) continue;
         const auto heard = consent::Noes::in(agent.path());
-        const auto known = heard.last(No::Elsewhere);
-        // One from the future says nothing: the clock has been set back.
-        if (said ? known >= said && known <= CustomersWord::Time::clock::now() : known != told) continue;
+        if (agent.path() == client || heard.last(no) == said) continue;
         if (!said) {
-            heard.takeBack(No::Elsewhere);
+            heard.takeBack(no);
         } else if (exists(heard.folder().parent_path(), missing)) {
             common::util::createPrivateDirectory(heard.folder());
-            heard.add(No::Elsewhere, *said);
+            heard.add(no, *said);
         }
     }
 }

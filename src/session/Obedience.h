@@ -30,19 +30,21 @@ public:
     void stop();
 
 private:
+    using Time = consent::CustomersWord::Time;
+
     void watch();
     void onChange();
     void wake(bool& reason);
     // For the next look. False when there is none.
     bool wait();
     void tellAgents();
+    static void tellAgents(std::optional<Time> said);
 
     common::ITaskQueue& _queue;
     consent::TechnicianRights& _rights;
     consent::CustomersWord _word = _rights.word();
-    std::optional<consent::CustomersWord::Time> _heeded = _word.lastRefusal();
-    // What the agents know of.
-    std::optional<consent::CustomersWord::Time> _told;
+    std::optional<Time> _heeded = _word.lastRefusal();
+    bool _hasTold = false;
 
     std::mutex _mutex;
     std::condition_variable _reasons;

@@ -278,7 +278,7 @@ void ServiceApplication::heedOthers() {
                common::openMainFile(folder / common::sessionFile, common::IParams::AccessLevel::ReadOnly)
                        ->getValue(param::SessionId) == id;
     };
-    const auto hasRefused = [](const auto& folder) { return CustomersWord::in(folder).hasRefusedAnybody(); };
+    const auto hasRefused = [](const auto& folder) { return CustomersWord::in(folder).isAnythingSaid(); };
     const auto others = helper::findAnswering(helper::findNeighbours(), hasSession);
     if (!others.empty()) _rights.beginAgain(!helper::findAnswering(others, hasRefused).empty());
 }

@@ -65,7 +65,7 @@ bool UiApplication::start() {
     }
 
     Noes().keepRoom();
-    if (CustomersWord().stands(No::Ended)) {
+    if (CustomersWord().isSaid(No::Ended)) {
         _logger.info("The customer has ended the session");
         return false;
     }
@@ -103,7 +103,7 @@ void UiApplication::showWindows() {
     _clipboard->setDelegate(this);
     _uiController = std::make_unique<UiController>(*_provider, *_ipcController, *_taskQueue, _params);
     // One from a former session says nothing.
-    if (!CustomersWord().stands(No::Leaving)) return Noes().takeBack(No::Leaving);
+    if (!CustomersWord().isSaid(No::Leaving)) return Noes().takeBack(No::Leaving);
     // The windows before these have gone with the question.
     Noes().add(No::Leaving);
     askToEnd();

@@ -16,7 +16,7 @@ namespace {
 
 ScreenShare shareMessage(bool isPaused, std::int64_t click) {
     if (isPaused) return {ScreenShareState::CustomerPaused, {}, click};
-    return {ScreenShareState::CustomerResumed, CustomersWord().lastClick(No::Paused), click};
+    return {ScreenShareState::CustomerResumed, Noes::number(Noes().last(No::Paused)), click};
 }
 
 } // namespace
@@ -50,7 +50,7 @@ void WordBearer::onShown(const TechnicianAccess& access) {
 }
 
 bool WordBearer::isPaused() const {
-    return _isPaused.value_or(CustomersWord().stands(No::Paused));
+    return _isPaused.value_or(CustomersWord().isSaid(No::Paused));
 }
 
 void WordBearer::onConnected(const std::string& name) {

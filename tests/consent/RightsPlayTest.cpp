@@ -213,7 +213,7 @@ private:
     void resume() {
         if (_isAway || !_rights->stands(Obstacle::Paused)) return;
         tell(_name + " resumes");
-        _rights->resume(wordOf(_name).lastClick(No::Paused));
+        _rights->resume({});
         user().endPause(_technician);
         user().hasRefused = false;
     }

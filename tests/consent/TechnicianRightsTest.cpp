@@ -251,14 +251,15 @@ TEST_CASE("A no counts, also where there is no room to write it down") {
 TEST_CASE("Where no new file can be made, the next session still begins as the last one was left") {
     const TestMachine machine;
     const auto word = CustomersWord::in(machine.folder());
-    REQUIRE(word.keepRoom());
+    const auto clicks = Noes::in(machine.folder());
+    REQUIRE((word.keepRoom() && clicks.keepRoom()));
     const auto no = GENERATE(No::Declined, No::Paused, No::Ended, No::Leaving);
     rlimit before{};
     REQUIRE(getrlimit(RLIMIT_NOFILE, &before) == 0);
     const rlimit none{0, before.rlim_max};
     REQUIRE(setrlimit(RLIMIT_NOFILE, &none) == 0);
-    word.add(no);
-    const bool isSaid = word.stands(no);
+    clicks.add(no);
+    const bool isSaid = word.isSaid(no);
     word.keepForNext();
     const bool isKept = word.stands(No::Paused);
     REQUIRE(setrlimit(RLIMIT_NOFILE, &before) == 0);

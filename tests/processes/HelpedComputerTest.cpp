@@ -159,7 +159,7 @@ TEST_CASE("Who ends a session while unattended access is being installed is not 
     CHECK(Installation::waitFor([&] { return session.client.running("unattended-updater.exe").empty(); }));
     // It may have been too late.
     CHECK((!std::filesystem::exists(agent) ||
-           consent::CustomersWord::in(agent.parent_path()).hasRefusedAnybody()));
+           consent::CustomersWord::in(agent.parent_path()).isAnythingSaid()));
 }
 
 TEST_CASE("The agents hear of each no once, also before its user is signed out") {
@@ -172,11 +172,12 @@ TEST_CASE("The agents hear of each no once, also before its user is signed out")
     REQUIRE(customer::sees("system RemoteControlConnected Anna"));
     const auto said = consent::CustomersWord::in(session.client.folder()),
                heard = consent::CustomersWord::in(agent.parent_path());
-    const auto isHeard = [&] { return heard.hasRefusedAnybody(); };
+    const auto isHeard = [&] { return heard.isAnythingSaid(); };
     said.add(consent::No::ToSomebody);
     REQUIRE(Installation::waitFor(isHeard));
     // The customer goes on there, whatever begins anew here.
     REQUIRE(heard.keepRoom());
+    heard.listen();
     heard.forgetHeard();
     const auto service = session.client.waitForProcess("VeyradeskService.exe");
     kill(static_cast<pid_t>(service), SIGKILL);

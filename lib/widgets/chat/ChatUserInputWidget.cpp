@@ -8,6 +8,7 @@
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QMessageBox>
+#include <QMimeData>
 #include <QPainter>
 
 #include "widgets/Drawing.h"
@@ -25,13 +26,27 @@ constexpr int padding = 4;
 // What is typed meanwhile is lost with the windows.
 constexpr int draftPauseMs = 300;
 
+// Whatever is pasted or dropped there, as much of it as anybody reads. A line of megabytes would hold up the
+// buttons that pause and end, and it may be a technician who has copied it.
+class Input final : public QTextEdit {
+public:
+    using QTextEdit::QTextEdit;
+
+protected:
+    void insertFromMimeData(const QMimeData* source) override {
+        constexpr int longest = 50'000;
+        const auto text = source->text();
+        insertPlainText(text.size() > longest ? text.left(longest) + "..." : text);
+    }
+};
+
 } // namespace
 
 ChatUserInputWidget::ChatUserInputWidget(const ThemeController& theme, QWidget* parent)
     : QWidget(parent),
       _theme(theme),
       _sendFileButton(createButton("sendFileButton", "Chat.SendFile", tr("QMSG_ATTENDED_CHAT_SEND_FILE"))),
-      _input(new QTextEdit(this)),
+      _input(new Input(this)),
       _sendMessageButton(
           createButton("sendMessageButton", "Chat.SendMessage", tr("QMSG_ATTENDED_CHAT_SEND_MESSAGE"))) {
     _input->setObjectName("userInput");
