@@ -68,12 +68,10 @@ void LastWord::heedOthers() {
 void LastWord::look() {
     // Who comes next may only have changed to their own account. What the former one says since is for
     // theirs.
-    const auto former = std::exchange(_word, CustomersWord());
-    _word.keepRoom();
-    _word.listen();
-    former.listen();
-    hear(former);
-    for (const auto& word : remoteWords()) {
+    auto words = remoteWords();
+    words.insert(words.begin(), {CustomersWord(), _word});
+    _word = words.front();
+    for (const auto& word : words) {
         word.keepRoom();
         word.listen();
         hear(word);

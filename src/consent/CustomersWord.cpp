@@ -11,12 +11,6 @@ namespace {
 
 constexpr char heard[] = ".refused";
 
-std::optional<CustomersWord::Time> timeOf(const std::filesystem::path& file) {
-    std::error_code missing;
-    const auto time = last_write_time(file, missing);
-    return missing ? std::nullopt : std::optional(time);
-}
-
 // A folder that takes longer may never answer.
 constexpr auto patience = std::chrono::milliseconds(500);
 
@@ -44,19 +38,19 @@ std::filesystem::path CustomersWord::roomFor(No no) const {
 
 std::optional<CustomersWord::Time> CustomersWord::unheard(No no) const {
     const auto click = _clicks.last(no);
-    return click == timeOf(markOf(no)) ? std::nullopt : click;
+    return click == Noes::timeOf(markOf(no)) ? std::nullopt : click;
 }
 
 void CustomersWord::copyClicks() const {
+    for (int i = 0; i < Noes::places; ++i) hear(_clicks.place(i), Noes::timeOf(_clicks.place(i)));
+    // The windows take it back themselves.
+    if (!_clicks.stands(No::Leaving)) _own.takeBack(No::Leaving);
     for (const auto no : allNoes) {
-        // Who has written these takes them back.
-        const bool isTheirs = no == No::Leaving || no >= No::Elsewhere;
-        if (isTheirs && !_clicks.stands(no)) _own.takeBack(no);
         const auto click = unheard(no);
         if (!click) continue;
         if (last(no) < click) _own.add(no, *click);
         std::error_code missing;
-        if (!timeOf(markOf(no))) rename(roomFor(no), markOf(no), missing);
+        if (!common::appendToOwnFile(markOf(no), {})) rename(roomFor(no), markOf(no), missing);
         last_write_time(markOf(no), *click, missing);
     }
 }
@@ -84,23 +78,21 @@ std::optional<CustomersWord::Time> CustomersWord::lastOf(std::initializer_list<N
 
 std::optional<CustomersWord::Time> CustomersWord::lastNo() const {
     auto latest = lastToAnybody();
-    for (const auto no : allNoes) {
-        if (no >= No::Elsewhere) latest = std::max(latest, last(no));
-    }
-    for (const auto& file : files(heard)) latest = std::max(latest, timeOf(file));
+    for (const auto& file : heardNoes()) latest = std::max(latest, Noes::timeOf(file));
     return latest;
 }
 
 bool CustomersWord::keepRoom() const {
     const auto hasRoom = [this](No no) {
-        return timeOf(markOf(no)) || common::appendToOwnFile(roomFor(no), {});
+        return Noes::timeOf(markOf(no)) || common::appendToOwnFile(roomFor(no), {});
     };
-    return _own.keepRoom() && std::all_of(allNoes.begin(), allNoes.end(), hasRoom);
+    return _own.keepRoom() && std::all_of(std::begin(allNoes), std::end(allNoes), hasRoom);
 }
 
 bool CustomersWord::takeBack(No no, std::optional<std::int64_t> answered) const {
     if (answered) listen();
-    if (answered && *answered != Noes::number(timeOf(markOf(no)))) return false;
+    const auto heard = Noes::timeOf(markOf(no));
+    if (answered && heard && *answered != heard->time_since_epoch().count()) return false;
     _own.takeBack(no);
     return true;
 }
@@ -113,9 +105,9 @@ void CustomersWord::hear(const std::filesystem::path& other, std::optional<Time>
     const auto now = Time::clock::now();
     // One from the future would stay news for ever, and keep others from being any: the clock has been set
     // back.
-    const auto known = timeOf(answered);
+    const auto known = Noes::timeOf(answered);
     const bool isNews = refusal && *refusal <= now && (!known || *known > now || *refusal > *known);
-    if (isNews && timeOf(file) == refusal) return;
+    if (isNews && Noes::timeOf(file) == refusal) return;
     std::error_code missing;
     remove(file, missing);
     if (!isNews) return;
@@ -124,29 +116,24 @@ void CustomersWord::hear(const std::filesystem::path& other, std::optional<Time>
 }
 
 void CustomersWord::forgetHeard() const {
-    for (const auto no : allNoes) {
-        if (no >= No::Elsewhere) takeBack(no);
-    }
     std::error_code missing;
-    for (const auto& file : files(heard))
+    for (const auto& file : heardNoes())
         rename(file, std::filesystem::path(file).replace_extension(), missing);
 }
 
-std::vector<std::filesystem::path> CustomersWord::files(const std::string& part) const {
+std::vector<std::filesystem::path> CustomersWord::heardNoes() const {
     std::vector<std::filesystem::path> files;
     std::error_code missing;
     for (const auto& entry : std::filesystem::directory_iterator(folder(), missing)) {
-        const auto name = entry.path().filename().string();
-        if (name.rfind("customer-", 0) == 0 && name.find(part) != std::string::npos)
-            files.push_back(entry.path());
+        if (entry.path().extension() == heard) files.push_back(entry.path());
     }
     return files;
 }
 
 void CustomersWord::forget() const {
     listen();
-    std::error_code missing;
-    for (const auto& file : files({})) remove(file, missing);
+    for (const auto no : allNoes) _own.takeBack(no);
+    forgetHeard();
 }
 
 void CustomersWord::keepForNext() const {

@@ -16,7 +16,7 @@ namespace consent {
 // What a user of the computer says against the technician, as the main process knows it: on the disk, where
 // the next one finds it. The windows write each click into their own folder before they tell anybody. From
 // there it is copied into a folder that only the main process writes to. So only that one takes a no back,
-// and nobody waits for a folder in which whoever owns it can do what they like.
+// and nobody waits for long for a folder in which whoever owns it can do what they like.
 class CustomersWord {
 public:
     using Time = Noes::Time;
@@ -64,10 +64,10 @@ public:
     // Before a session.
     bool keepRoom() const;
     void add(No no) const { _own.add(no); }
-    // False when there is a later click than the one that is answered: see Noes::number.
+    // False when there is a later click than the one that is answered, which its time names.
     bool takeBack(No no, std::optional<std::int64_t> answered = {}) const;
-    // When another user was last heard to refuse somebody; nothing when that is over. It may be told any
-    // number of times: what the customer has gone on from here is no news.
+    // When another user was last heard to refuse somebody, or this one in another client; nothing when that
+    // is over. It may be told any number of times: what the customer has gone on from here is no news.
     void hear(const std::filesystem::path& other, std::optional<Time> refusal) const;
     void forgetHeard() const;
     // At the end of the session.
@@ -78,8 +78,8 @@ public:
 
 private:
     std::optional<Time> lastOf(std::initializer_list<No> noes) const;
-    // Those of the service's own with this in their name.
-    std::vector<std::filesystem::path> files(const std::string& part) const;
+    // From others, and not gone on from here.
+    std::vector<std::filesystem::path> heardNoes() const;
     // As old as the last click that was copied. It has its room from the beginning.
     std::filesystem::path markOf(No no) const;
     std::filesystem::path roomFor(No no) const;

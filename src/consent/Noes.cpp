@@ -20,21 +20,22 @@ constexpr const char* names[] = {
 
 } // namespace
 
-No elsewhereBy(const std::filesystem::path& client) {
-    return static_cast<No>(static_cast<int>(No::Elsewhere) +
-                           static_cast<int>(hash_value(client) % otherClients));
+std::filesystem::path Noes::fileOf(No no) const {
+    return _folder / names[static_cast<int>(no)];
 }
 
-std::filesystem::path Noes::fileOf(No no) const {
-    const int client = static_cast<int>(no) - static_cast<int>(No::Elsewhere);
-    return _folder /
-           (client < 0 ? names[static_cast<int>(no)] : "customer-elsewhere-" + std::to_string(client));
+std::filesystem::path Noes::place(int number) const {
+    return _folder / ("customer-elsewhere-" + std::to_string(number));
+}
+
+std::optional<Noes::Time> Noes::timeOf(const std::filesystem::path& file) {
+    std::error_code missing;
+    const auto time = last_write_time(file, missing);
+    return missing ? std::nullopt : std::optional(time);
 }
 
 std::optional<Noes::Time> Noes::last(No no) const {
-    std::error_code missing;
-    const auto time = last_write_time(fileOf(no), missing);
-    return missing ? std::nullopt : std::optional(time);
+    return timeOf(fileOf(no));
 }
 
 std::int64_t Noes::count(No no) const {
@@ -63,12 +64,33 @@ bool Noes::keepRoom() const {
 }
 
 void Noes::add(No no, Time said) const {
-    const auto file = fileOf(no);
+    write(fileOf(no), said);
+}
+
+void Noes::write(const std::filesystem::path& file, Time said) const {
     std::error_code failed;
-    if (!common::appendToOwnFile(file, ".") && !stands(no)) rename(_folder / spare, file, failed);
+    if (!common::appendToOwnFile(file, ".") && !timeOf(file)) rename(_folder / spare, file, failed);
     // Two never have the same one: whoever answers the first has not heard the second.
     last_write_time(file, said, failed);
     if (failed) common::Logger("Noes").error("%s can't be written", file.c_str());
+}
+
+void Noes::tell(std::optional<Time> said, std::optional<Time> before) const {
+    auto own = place(0);
+    for (int i = 1; i < places; ++i) {
+        if (timeOf(place(i)) < timeOf(own)) own = place(i);
+    }
+    for (int i = 0; i < places; ++i) {
+        const auto known = timeOf(place(i));
+        if (known && known == said) return;
+        if (known && known == before) own = place(i);
+    }
+    std::error_code missing;
+    if (said) {
+        write(own, *said);
+    } else if (timeOf(own) == before) {
+        remove(own, missing);
+    }
 }
 
 void Noes::takeBack(No no) const {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <filesystem>
 #include <optional>
@@ -25,19 +24,15 @@ enum class No {
     // To somebody. That may be who begins the next one, and a yes to a colleague
     // takes nothing of it back.
     ToSomebody,
-    // To somebody in another client, which has written it down here. There is one for each.
-    Elsewhere,
 };
-constexpr int otherClients = 8;
-No elsewhereBy(const std::filesystem::path& client);
-constexpr auto allNoes = [] {
-    std::array<No, static_cast<int>(No::Elsewhere) + otherClients> all{};
-    for (std::size_t i = 0; i < all.size(); ++i) all[i] = static_cast<No>(i);
-    return all;
-}();
+constexpr No allNoes[] = {
+    No::Declined,           No::Paused,      No::Ended,      No::Leaving, No::ToControl, No::ToFiles,
+    No::ToUnattendedAccess, No::ToElevation, No::ToSomebody,
+};
 
 // A folder in which each no is a file, as old as when it was last said. One side writes there: by default the
-// customer's windows do, before they tell anybody. In an agent's, the user's other clients do it, too.
+// customer's windows do, before they tell anybody. In an agent's, the user's other clients do it, too: each
+// has a place of its own there for the last no that stands in it.
 class Noes {
 public:
     using Time = std::filesystem::file_time_type;
@@ -55,10 +50,6 @@ public:
     // Nothing where it does not stand.
     std::optional<Time> last(No no) const;
     bool stands(No no) const { return last(no).has_value(); }
-    // Names that time; 0 for none.
-    static std::int64_t number(const std::optional<Time>& said) {
-        return said ? said->time_since_epoch().count() : 0;
-    }
     // How often it has been said since it was last taken back.
     std::int64_t count(No no) const;
     // Whether that was a moment ago: a longer one with each time, and at most ten minutes.
@@ -69,7 +60,15 @@ public:
     void add(No no, Time said = Time::clock::now()) const;
     void takeBack(No no) const;
 
+    static constexpr int places = 8;
+    std::filesystem::path place(int number) const;
+    static std::optional<Time> timeOf(const std::filesystem::path& file);
+    // In the place that says what was told before, or else in a free one, or else in the oldest.
+    void tell(std::optional<Time> said, std::optional<Time> before) const;
+
 private:
+    void write(const std::filesystem::path& file, Time said) const;
+
     std::filesystem::path _folder;
 };
 

@@ -57,10 +57,9 @@ bool TechnicianRights::may(Right right) const {
                         [](const CustomersWord& word) { return word.hasRefusedAnybody(); });
 }
 
-bool TechnicianRights::mayWithout(std::initializer_list<Obstacle> obstacles, Right right) const {
-    auto others = standing() & obstaclesTo(right);
-    for (const auto obstacle : obstacles) others &= ~bit(obstacle);
-    return others == 0;
+bool TechnicianRights::mayWithout(Obstacle obstacle, Right right) const {
+    // What the windows have not shown yet, they are about to.
+    return (standing() & obstaclesTo(right) & ~(bit(obstacle) | bit(Obstacle::Unseen))) == 0;
 }
 
 void TechnicianRights::change(Obstacles obstacles) {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <initializer_list>
 
 #include <boost/signals2/signal.hpp>
 
@@ -75,7 +74,7 @@ public:
         return !hasRefusedAnybody() && !_answers.hasRefused() && isFor(_answers.customer());
     }
     // Whether nothing else keeps the technician from it.
-    bool mayWithout(std::initializer_list<Obstacle> obstacles, Right right) const;
+    bool mayWithout(Obstacle obstacle, Right right) const;
     void set(Obstacle obstacle, bool stands);
     // By a password that its user has left for that: nobody has come who could be asked. Holds for these two,
     // until the screen is locked again.

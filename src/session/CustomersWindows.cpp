@@ -56,7 +56,7 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
 void CustomersWindows::heedLostClicks() {
     if (_silence < longestSilence || _logonScreen.isUserAway()) return;
     _rights.doubt();
-    if (!_rights.technician().empty() && _rights.mayWithout({Obstacle::NobodyHelps}, Right::AskCustomer))
+    if (!_rights.technician().empty() && _rights.mayWithout(Obstacle::NobodyHelps, Right::AskCustomer))
         _rights.require(Question::Control);
 }
 

@@ -135,7 +135,7 @@ LoginController::StationState LoginController::keptState() const {
 
 void LoginController::watchScreen() {
     const bool isSeen =
-        _isHelped && _rights.mayWithout({consent::Obstacle::TechnicianShows}, consent::Right::SeeScreen);
+        _isHelped && _rights.mayWithout(consent::Obstacle::TechnicianShows, consent::Right::SeeScreen);
     _unseen = isSeen ? 0 : _unseen + 1;
     if (_unseen < longestUnseen) return;
     _unseen = 0;

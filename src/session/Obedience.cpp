@@ -90,32 +90,28 @@ void Obedience::watch() {
 void Obedience::tellAgents() {
     const auto said = _word.lastToAnybody();
     // Who has never known of any takes nothing back: the session may be over.
-    if (!std::exchange(_hasTold, said.has_value()) && !said) return;
+    if (!said && !_told) return;
     static thread_local common::SlowQuestions<bool> questions;
-    const auto tell = [said] {
-        tellAgents(said);
+    auto answer = questions.ask(L"agents", false, [said, told = _told] {
+        tellAgents(said, told);
         return true;
-    };
-    questions.ask(L"agents", false, tell).wait_for(longestTelling);
+    });
+    if (answer.wait_for(longestTelling) == std::future_status::ready && answer.get()) _told = said;
 }
 
-void Obedience::tellAgents(std::optional<Time> said) {
+void Obedience::tellAgents(std::optional<Time> said, std::optional<Time> before) {
     // The folders are the user's, who can lead them elsewhere: so they are theirs to write to as well.
     const common::util::AsConsoleUser user;
     if (user.isMissing()) return;
     // Whether or not they run now. This process's own has heard it.
-    const auto client = common::util::getModuleDirectory();
-    const auto no = consent::elsewhereBy(client);
     std::error_code missing;
     for (const auto& agent : std::filesystem::directory_iterator(common::util::agentsFolder(), missing)) {
-        const auto heard = consent::Noes::in(agent.path());
-        if (agent.path() == client || heard.last(no) == said) continue;
-        if (!said) {
-            heard.takeBack(no);
-        } else if (exists(heard.folder().parent_path(), missing)) {
-            common::util::createPrivateDirectory(heard.folder());
-            heard.add(no, *said);
-        }
+        const auto noes = consent::Noes::in(agent.path());
+        if (agent.path() == common::util::getModuleDirectory() ||
+            !exists(noes.folder().parent_path(), missing))
+            continue;
+        if (said) common::util::createPrivateDirectory(noes.folder());
+        noes.tell(said, before);
     }
 }
 

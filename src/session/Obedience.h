@@ -38,13 +38,13 @@ private:
     // For the next look. False when there is none.
     bool wait();
     void tellAgents();
-    static void tellAgents(std::optional<Time> said);
+    static void tellAgents(std::optional<Time> said, std::optional<Time> before);
 
     common::ITaskQueue& _queue;
     consent::TechnicianRights& _rights;
     consent::CustomersWord _word = _rights.word();
     std::optional<Time> _heeded = _word.lastRefusal();
-    bool _hasTold = false;
+    std::optional<Time> _told;
 
     std::mutex _mutex;
     std::condition_variable _reasons;

@@ -60,8 +60,9 @@ UiController::UiController(interprocess::IIpcController& ipcController, ISession
         tellAccess();
     });
     _messages.on<AccessShown>(ui, [this](const AccessShown& access) {
-        _shown = access.number;
-        _rights.set(consent::Obstacle::Unseen, _shown < _opened);
+        if (access.number < _opened) return;
+        _opened = 0;
+        _rights.set(consent::Obstacle::Unseen, false);
     });
     _messages.on<FileSendRequest>(ui, [this](const FileSendRequest& request) {
         _logger.info("Customer's file send request accepted. Attempting to send file to agent...");
@@ -161,8 +162,8 @@ void UiController::tellAccess() {
     const bool isPaused = _rights.stands(Obstacle::Paused);
     _hasBeenHelped |= _rights.may(Right::AskCustomer);
     const bool isThere =
-        !_isOver && _hasBeenHelped && _rights.mayWithout({Obstacle::NobodyHelps}, Right::AskCustomer);
-    const bool seesScreen = _rights.mayWithout({Obstacle::Paused, Obstacle::Unseen}, Right::SeeScreen);
+        !_isOver && _hasBeenHelped && _rights.mayWithout(Obstacle::NobodyHelps, Right::AskCustomer);
+    const bool seesScreen = _rights.mayWithout(Obstacle::Paused, Right::SeeScreen);
     const TechnicianAccess access{isPaused || isThere,  seesScreen, isPaused, !_rights.isSilenceYes(),
                                   _rights.technician(), ++_access,  _click};
     const bool isTold = sendIfThere(access);
@@ -170,7 +171,7 @@ void UiController::tellAccess() {
     const int allowed = isTold && isThere ? (seesScreen ? 2 : 1) : 0;
     if (allowed > std::exchange(_allowed, allowed)) _opened = access.number;
     if (allowed == 0) _opened = 0;
-    _rights.set(Obstacle::Unseen, _shown < _opened);
+    _rights.set(Obstacle::Unseen, _opened != 0);
 }
 
 // Once it is on, its end empties the clipboard, be it that of the session.
@@ -190,7 +191,7 @@ void UiController::onIpcClientConnected(const std::string& name) {
     using namespace common::metrics;
     _metrics.report({tags::healthUiConnected, {{names::version, common::clientVersion}}});
     tellConnection();
-    _shown = _click = 0;
+    _click = 0;
     _allowed = 0;
     tellAccess();
     _isClipboardToldShared.reset();

@@ -59,11 +59,12 @@ private:
     const std::shared_ptr<const network::INetworkConnectivity> _way;
     // As the customer was told.
     network::Hindrance _hindrance = network::Hindrance::None;
-    // What the windows were last told of the technician's access, and have shown.
-    std::int64_t _access = 0, _shown = 0;
-    // The last that allowed a technician more than the one before it, and how much: also to see the screen.
-    std::int64_t _opened = 0;
+    // What the windows were last told of the technician's access. How much that allows: also to see the
+    // screen.
+    std::int64_t _access = 0;
     int _allowed = 0;
+    // The last that allowed more than the one before it, until they have shown it.
+    std::int64_t _opened = 0;
     // Their last click on the pause that was heard.
     std::int64_t _click = 0;
     // The customer still reads that files are lost.

@@ -16,7 +16,9 @@ namespace {
 
 ScreenShare shareMessage(bool isPaused, std::int64_t click) {
     if (isPaused) return {ScreenShareState::CustomerPaused, {}, click};
-    return {ScreenShareState::CustomerResumed, Noes::number(Noes().last(No::Paused)), click};
+    ScreenShare resumed{ScreenShareState::CustomerResumed, {}, click};
+    if (const auto pause = Noes().last(No::Paused)) resumed.lastPause = pause->time_since_epoch().count();
+    return resumed;
 }
 
 } // namespace

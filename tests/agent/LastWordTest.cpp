@@ -25,7 +25,7 @@ TEST_CASE(
     if (isHere) consent::Noes().add(No::Paused, said);
     solvane::unattended::LastWord last(*queue, lastClosed);
     // While it waits for the next session.
-    if (!isHere) consent::Noes().add(consent::elsewhereBy("client"), said);
+    if (!isHere) consent::Noes().tell(said, {});
     last.heedOthers();
     CHECK(word.stands(No::Paused) == isKept);
     CHECK(word.hasRefusedAnybody() == isKept);

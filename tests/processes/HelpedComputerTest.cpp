@@ -158,8 +158,11 @@ TEST_CASE("Who ends a session while unattended access is being installed is not 
     CHECK(session.isRemoved());
     CHECK(Installation::waitFor([&] { return session.client.running("unattended-updater.exe").empty(); }));
     // It may have been too late.
-    CHECK((!std::filesystem::exists(agent) ||
-           consent::CustomersWord::in(agent.parent_path()).isAnythingSaid()));
+    if (!std::filesystem::exists(agent)) return;
+    const auto heard = consent::CustomersWord::in(agent.parent_path());
+    heard.keepRoom();
+    heard.listen();
+    CHECK(heard.hasRefusedAnybody());
 }
 
 TEST_CASE("The agents hear of each no once, also before its user is signed out") {
@@ -172,12 +175,14 @@ TEST_CASE("The agents hear of each no once, also before its user is signed out")
     REQUIRE(customer::sees("system RemoteControlConnected Anna"));
     const auto said = consent::CustomersWord::in(session.client.folder()),
                heard = consent::CustomersWord::in(agent.parent_path());
-    const auto isHeard = [&] { return heard.isAnythingSaid(); };
+    REQUIRE(heard.keepRoom());
+    const auto isHeard = [&] {
+        heard.listen();
+        return heard.hasRefusedAnybody();
+    };
     said.add(consent::No::ToSomebody);
     REQUIRE(Installation::waitFor(isHeard));
     // The customer goes on there, whatever begins anew here.
-    REQUIRE(heard.keepRoom());
-    heard.listen();
     heard.forgetHeard();
     const auto service = session.client.waitForProcess("VeyradeskService.exe");
     kill(static_cast<pid_t>(service), SIGKILL);

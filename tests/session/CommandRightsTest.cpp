@@ -230,7 +230,7 @@ TEST_CASE("A pause holds that follows a resumption of which nobody has heard yet
     // While the main process hangs, the customer presses the button again and again.
     windows.add(No::Paused);
     const ScreenShare resumed{ScreenShareState::CustomerResumed,
-                              consent::Noes::number(windows.last(No::Paused))};
+                              windows.last(No::Paused)->time_since_epoch().count()};
     windows.add(No::Paused);
     hear({ScreenShareState::CustomerPaused});
     hear(resumed);
@@ -240,7 +240,7 @@ TEST_CASE("A pause holds that follows a resumption of which nobody has heard yet
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
     CHECK_FALSE(test.rights->may(Right::SeeScreen));
-    hear({ScreenShareState::CustomerResumed, consent::Noes::number(windows.last(No::Paused))});
+    hear({ScreenShareState::CustomerResumed, windows.last(No::Paused)->time_since_epoch().count()});
     CHECK(test.rights->may(Right::SeeScreen));
 }
 

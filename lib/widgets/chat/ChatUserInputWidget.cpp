@@ -36,7 +36,9 @@ protected:
     void insertFromMimeData(const QMimeData* source) override {
         constexpr int longest = 50'000;
         const auto text = source->text();
-        insertPlainText(text.size() > longest ? text.left(longest) + "..." : text);
+        QMimeData part;
+        part.setText(text.size() > longest ? text.left(longest) + "..." : text);
+        if (!text.isEmpty()) QTextEdit::insertFromMimeData(&part);
     }
 };
 

@@ -156,6 +156,7 @@ void MainWindow::showAccess(const interprocess::ipcmessages::TechnicianAccess& a
 }
 
 void MainWindow::openToWrite() {
+    _sinceCovered.invalidate();
     // The screen that it was on may have gone, or become smaller.
     if (isVisible()) move(movedOnto(*screen(), frameGeometry()).topLeft());
     bringCustomerTo(*this);
