@@ -16,8 +16,6 @@ using consent::Right;
 
 // Somebody who has just signed in may wait so long for a desktop.
 constexpr std::int64_t longestAbsenceMs = 300'000;
-// In seconds. By then the system, too, says of a window that it does not answer.
-constexpr int longestSilence = 5;
 // Signs of life, one a second: the time to see the bar and to click on it, however short a session is, and
 // however often windows are ended or the screen is locked.
 constexpr int signsToPause = 3;
@@ -38,8 +36,10 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
     _logonScreen.look();
     _sessionChanges =
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
-            _logonScreen.heed(event.change);
             using Change = common::SessionChangeEvent;
+            // What they have just clicked may be lost, and nobody is asked behind a lock.
+            if (event.change == Change::Locked) heedLostClicks(longestSilence / 2);
+            _logonScreen.heed(event.change);
             _areNeeded |= event.change == Change::SignedIn;
             if (event.change == Change::SignedIn || event.change == Change::Unlocked) _signs = 0;
             look();
@@ -53,8 +53,8 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
     });
 }
 
-void CustomersWindows::heedLostClicks() {
-    if (_silence < longestSilence || _logonScreen.isUserAway()) return;
+void CustomersWindows::heedLostClicks(int silence) {
+    if (_silence < silence || _logonScreen.isUserAway()) return;
     _rights.doubt();
     if (!_rights.technician().empty() && _rights.mayWithout(Obstacle::NobodyHelps, Right::AskCustomer))
         _rights.require(Question::Control);

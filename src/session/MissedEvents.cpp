@@ -22,10 +22,10 @@ using remoteaccess::RemoteAccessEventPayload;
 constexpr std::size_t bytesAtOnce = 1 << 20;
 constexpr std::size_t leastSize = bytesAtOnce / 50;
 
-// What a technician writes, as much of it as anybody reads: a line of megabytes holds up the customer's
-// windows, and with them the button that ends the session.
-std::string readablePart(const flatbuffers::String* line) {
-    constexpr std::size_t longest = 100'000;
+// What somebody writes, as much of it as anybody reads: a line of megabytes holds up the customer's windows,
+// and with them the button that ends the session. They send none themselves that would be cut.
+std::string readablePart(const flatbuffers::String* line, MessageSource source) {
+    const std::size_t longest = source == MessageSource::Technician ? 100'000 : 200'000;
     const auto text = beginningOf(line, longest);
     return line && text.size() < line->size() ? text + "..." : text;
 }
@@ -172,8 +172,7 @@ void IncomingMessages::showInChat(const SessionEventPayload& event, const std::s
     };
     if (const auto* const chat = event.event_as<ChatMessageReceived>()) {
         const auto sender = chat->sender_name() ? beginningOf(chat->sender_name()) : technician;
-        const auto text = chat->source() == MessageSource::Technician ? readablePart(chat->text())
-                                                                      : flatbuffers::GetString(chat->text());
+        const auto text = readablePart(chat->text(), chat->source());
         return _session.sendChatMessageToUi(text, id, time, chat->source(), sender, isHistory);
     }
     if (const auto* const transfer = event.event_as<FileTransfers::FileTransferEventPayload>())

@@ -369,6 +369,24 @@ TEST_CASE("Windows that hang are as good as none, and make room for new ones in 
     CHECK(test.rights->isAsked(Question::Control));
 }
 
+TEST_CASE("Nobody has behind a lock what may have been refused in windows that hang") {
+    const bool doTheyHang = GENERATE(true, false);
+    TestSession test(SessionHost::Agent);
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1)}));
+    CustomersWindows windows(
+        *test.rights, false, *test.scheduler.queue, [] {}, [] {});
+    windows.setLinked(true);
+    windows.setQuestions(false);
+    for (int sign = 0; sign < 3; ++sign) windows.hear();
+    REQUIRE(test.rights->may(Right::ReadFiles));
+    if (doTheyHang) test.advance(3000);
+    common::events::EventBus::instance().post(
+        std::make_shared<common::events::LogonSessionChangeEvent>(common::SessionChangeEvent::Locked));
+    test.settle();
+    CHECK(test.rights->may(Right::ReadFiles) == !doTheyHang);
+}
+
 TEST_CASE("Who may not see the screen is not told what is open there, and hears it afterwards") {
     TestSession test;
     test.connect();

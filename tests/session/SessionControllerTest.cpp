@@ -149,17 +149,20 @@ TEST_CASE("What the service gets late is in the chat of whoever has sent it, and
     CHECK(test.count<SystemMessage>() == 2);
 }
 
-TEST_CASE("A technician's endless line is cut where a character ends, and the customer's stays whole") {
+TEST_CASE("An endless line is cut where a character ends, and one that a customer can write is not") {
     std::string endless = "x";
     while (endless.size() < 1'000'000) endless += "\u00fc";
     TestSession test;
     test.connect();
-    test.receive(accepted(
-        {chat("1", 1, MessageSource::Technician, endless), chat("2", 2, MessageSource::Customer, endless)}));
+    const auto pasted = endless.substr(0, 150'001);
+    test.receive(accepted({chat("1", 1, MessageSource::Technician, endless),
+                           chat("2", 2, MessageSource::Customer, pasted),
+                           chat("3", 3, MessageSource::Customer, endless)}));
     const auto shown = test.shownChat();
-    REQUIRE(shown.size() == 2);
+    REQUIRE(shown.size() == 3);
+    CHECK(shown[2].size() < 201'000);
     CHECK(shown[0] == endless.substr(0, 99'999) + "...");
-    CHECK(shown[1] == endless);
+    CHECK(shown[1] == pasted);
 }
 
 TEST_CASE("A server that never stops talking fills no memory") {

@@ -1,4 +1,5 @@
 #include <QClipboard>
+#include <QElapsedTimer>
 #include <QFileDialog>
 #include <QMessageBox>
 #include <QScreen>
@@ -109,6 +110,20 @@ TEST_CASE_METHOD(ChatFixture, "markup may make words bold, and nothing else") {
     CHECK(shown[2] == "1 < 2 & 3 > 2");
     CHECK(shown[3].simplified() == "Session successfully transferred to “<b>Lee</b> %0”.");
     CHECK_FALSE(server.waitForNewConnection(200));
+}
+
+TEST_CASE_METHOD(ChatFixture, "no text takes long to read") {
+    window.show();
+    QElapsedTimer time;
+    time.start();
+    for (const char* const part : {"<", "<1", "<!", "&", "&#", "<b>"}) {
+        std::string text;
+        while (text.size() < 300'000) text += part;
+        chat.addMessage("Ann", text + ">", false, 0, true);
+    }
+    settle();
+    // Whoever looks for the end from each sign takes minutes.
+    CHECK(time.elapsed() < 20'000);
 }
 
 TEST_CASE_METHOD(ChatFixture, "no text makes the chat wider, and all of it can be reached") {

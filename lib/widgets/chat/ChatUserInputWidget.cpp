@@ -26,18 +26,23 @@ constexpr int padding = 4;
 // What is typed meanwhile is lost with the windows.
 constexpr int draftPauseMs = 300;
 
-// Whatever is pasted or dropped there, as much of it as anybody reads. A line of megabytes would hold up the
-// buttons that pause and end, and it may be a technician who has copied it.
+// As much as anybody reads.
+QString readablePart(const QString& text) {
+    constexpr int longest = 50'000;
+    return text.size() > longest ? text.left(longest) + "..." : text;
+}
+
+// A line of megabytes would hold up the buttons that pause and end, and it may be a technician who has copied
+// what is pasted there.
 class Input final : public QTextEdit {
 public:
     using QTextEdit::QTextEdit;
 
 protected:
     void insertFromMimeData(const QMimeData* source) override {
-        constexpr int longest = 50'000;
-        const auto text = source->text();
+        const auto text = readablePart(source->text());
         QMimeData part;
-        part.setText(text.size() > longest ? text.left(longest) + "..." : text);
+        part.setText(text);
         if (!text.isEmpty()) QTextEdit::insertFromMimeData(&part);
     }
 };
@@ -130,7 +135,7 @@ void ChatUserInputWidget::keepDraft(const QString& draft, std::function<void(con
 }
 
 void ChatUserInputWidget::sendMessage() {
-    const auto text = _input->toPlainText().trimmed();
+    const auto text = readablePart(_input->toPlainText().trimmed());
     if (!text.isEmpty() && sendMessageHandler) sendMessageHandler(text.toStdString());
     _input->clear();
 }

@@ -115,6 +115,13 @@ private:
     // False for a sign that merely looks like the beginning of one.
     bool readTag() {
         if (_position >= _lastTag) return false;
+        int start = _position + 1;
+        const bool isEnd = _markup[start] == '/';
+        if (isEnd) ++start;
+        int length = 0;
+        while (_markup[start + length].isLetterOrNumber()) ++length;
+        // Before its end is looked for: that may be far away, from thousands of such signs.
+        if (length == 0 && _markup[start] != '!' && _markup[start] != '?') return false;
         const QString mark = _markup.midRef(_position, 4) == "<!--" ? "-->" : ">";
         const int end = _markup.indexOf(mark, _position);
         if (end < 0) {
@@ -122,12 +129,6 @@ private:
             _lastTag = _position;
             return false;
         }
-        int start = _position + 1;
-        const bool isEnd = _markup[start] == '/';
-        if (isEnd) ++start;
-        int length = 0;
-        while (_markup[start + length].isLetterOrNumber()) ++length;
-        if (length == 0 && _markup[start] != '!' && _markup[start] != '?') return false;
         _position = end + mark.size();
         if (length > 0) follow(_markup.mid(start, std::min(length, longestName)).toLower(), isEnd);
         return true;
