@@ -119,9 +119,13 @@ void Answers::require(Question question, bool isResting) {
     save();
 }
 
+void Answers::endSilence() {
+    if (std::exchange(_record.hasRefused, true)) return;
+    save();
+}
+
 void Answers::pass() {
     _record.isAnybodyAsked = true;
-    // The computer may sign them in by itself, and nobody be there to be silent.
     _record.hasRefused |= _hasCustomer;
     endWelcome(lastCustomer());
     set(_customer, technician(), Question::Control, Answer::Unasked);

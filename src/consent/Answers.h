@@ -61,6 +61,8 @@ public:
     void require(Question question, bool isResting);
     // Nobody is there to give one for the control.
     void pass();
+    // From now on it is no yes.
+    void endSilence();
     // Each time that the question is shown has an id of its own, and only an answer with it says yes: windows
     // that were busy may still have that of a former process open, and a technician's click on it.
     const std::string& show(Question question, bool isCustomerThere);

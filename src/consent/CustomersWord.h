@@ -38,6 +38,11 @@ public:
         return ofEverybody(_own.folder().parent_path().parent_path());
     }
 
+    CustomersWord ofNobodyBeside() const {
+        return CustomersWord(
+            common::util::usersFoldersIn(_own.folder().parent_path().parent_path(), std::wstring()));
+    }
+
     // Each user's has another one.
     const std::filesystem::path& folder() const { return _own.folder(); }
 

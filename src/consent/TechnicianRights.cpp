@@ -101,6 +101,8 @@ void TechnicianRights::resume(std::optional<std::int64_t> known) {
     if (_hasCustomer || stands(Obstacle::Paused)) return;
     _word.takeBack(No::ToSomebody);
     _word.forgetHeard();
+    // What was kept for the logon screen, where nobody can go on, is the same.
+    _word.ofNobodyBeside().forget();
 }
 
 void TechnicianRights::heed() {
@@ -117,6 +119,8 @@ void TechnicianRights::setCustomer(const std::string& user, bool isAway) {
     const bool wasAway = std::exchange(_isCustomerAway, isAway);
     if (user == customer() && isAway == wasAway) return;
     if ((isAway && !wasAway) || (user != customer() && !customer().empty())) _isOpenedUnattended = false;
+    // The computer may sign them in again by itself, and nobody be there to be silent.
+    if (_hasCustomer && user.empty() && !customer().empty()) _answers.endSilence();
     // What has been said so far, the former one has.
     heed();
     const auto former = _answers.lastCustomer();

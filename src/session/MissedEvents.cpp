@@ -112,7 +112,7 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
         if (const auto* const name = helperOf(*event)) helper = beginningOf(name);
         const auto* const access = event->event_as<RemoteAccessEventPayload>();
         if (!access) continue;
-        if (access->event_type() == RemoteAccessEvent::Started) setRemoteAccess(access->remote_access_type());
+        setRemoteAccess(*access);
         isThoughtPaused = access->event_type() == RemoteAccessEvent::Paused;
     }
     const auto end = std::find_if(missed.begin(), missed.end(), [](const auto* event) {

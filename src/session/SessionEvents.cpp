@@ -60,8 +60,7 @@ void IncomingMessages::addSessionEvents() {
         [this](const remoteaccess::RemoteAccessEventPayload& event, const auto&, bool isHistory) {
             const auto* const name = remoteaccess::EnumNameRemoteAccessEvent(event.event_type());
             _logger.debug("RemoteAccessEventPayload event received: '%s'", name);
-            if (event.event_type() == remoteaccess::RemoteAccessEvent::Started)
-                setRemoteAccess(event.remote_access_type());
+            setRemoteAccess(event);
             handle(_remoteAccessEvents, event.event_type(), name, event.event(), isHistory);
         });
 }
@@ -124,9 +123,14 @@ void IncomingMessages::setHelping(bool isHelping, bool isHistory) {
     isHistory ? _session.post(event) : _session.raise(event);
 }
 
-void IncomingMessages::setRemoteAccess(RemoteAccessType type) {
-    _remoteAccessType = type;
-    _rights.set(Obstacle::OnlyLooks, type == RemoteAccessType::RemoteView);
+void IncomingMessages::setRemoteAccess(const remoteaccess::RemoteAccessEventPayload& event) {
+    if (event.event_type() != remoteaccess::RemoteAccessEvent::Started) return;
+    const auto* const started = event.event_as<remoteaccess::Started>();
+    const auto* const initiator = started ? started->initiator() : nullptr;
+    // Who shows a screen of their own may do no more and no less here.
+    if (initiator && initiator->party() == remoteaccess::RemoteAccessParty::Technician) return;
+    _remoteAccessType = event.remote_access_type();
+    _rights.set(Obstacle::OnlyLooks, _remoteAccessType == RemoteAccessType::RemoteView);
 }
 
 void IncomingMessages::setTechnicianShows(bool doesShow) {

@@ -463,6 +463,18 @@ TEST_CASE("Who was paused is asked for when they come back by way of a colleague
     CHECK(gate.allowed().empty());
 }
 
+TEST_CASE("Silence lets nobody in where the computer may have signed the customer in by itself") {
+    Gate gate;
+    gate.meet("Paula", "Anna");
+    REQUIRE(gate.rights->isSilenceYes());
+    gate.rights->setCustomer("", true);
+    gate.restart();
+    gate.meet("Paula", "Eve");
+    gate.rights->require(Question::Control);
+    CHECK_FALSE(gate.answer(Question::Control, Answer::Silence));
+    CHECK(gate.allowed() == "");
+}
+
 TEST_CASE("Silence lets nobody in where somebody has been refused, whatever was allowed since") {
     Gate gate(false);
     gate.meet("Paula", "Eve");
@@ -502,6 +514,23 @@ TEST_CASE("A pause goes on with whoever comes next to an agent's computer, and e
         gate.meet("Paula", "Anna");
         CHECK(gate.allowed().empty());
     }
+}
+
+TEST_CASE("A pause that its user has ended does not come back by way of the logon screen") {
+    Gate gate(false);
+    // As it is kept for whoever comes next.
+    gate.word("").add(No::Paused);
+    gate.word("Paula").add(No::Paused);
+    gate.restart();
+    gate.meet("", "Anna", true);
+    gate.meet("Paula", "Anna");
+    REQUIRE(gate.allowed().empty());
+    gate.rights->resume({});
+    CHECK(gate.allowed() == "control files");
+    gate.store->clear();
+    gate.restart();
+    gate.meet("", "Anna", true);
+    CHECK(gate.allowed() == "control files");
 }
 
 TEST_CASE("A pause from before the process is that of who sits there at its start") {
