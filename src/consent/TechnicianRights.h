@@ -35,7 +35,7 @@ enum class Obstacle {
     NobodyHelps,
     // The customer has nowhere to pause and to end the session.
     NoWindows,
-    // Or does not read there yet that somebody may do anything.
+    // Or does not read there for long that somebody may do anything.
     Unseen,
     // What is clicked now could be the answer.
     QuestionOpen,

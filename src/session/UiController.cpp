@@ -33,6 +33,9 @@ constexpr common::SystemMessage hindranceMessages[] = {
 };
 static_assert(std::size(hindranceMessages) == static_cast<std::size_t>(network::Hindrance::SupportKey) + 1);
 
+// What is new in the customer's windows is there at once, if nothing holds it up.
+constexpr int signsToShow = 2;
+
 } // namespace
 
 UiController::UiController(interprocess::IIpcController& ipcController, ISessionController& session,
@@ -63,6 +66,10 @@ UiController::UiController(interprocess::IIpcController& ipcController, ISession
         if (access.number < _opened) return;
         _opened = 0;
         _rights.set(consent::Obstacle::Unseen, false);
+    });
+    // One a second, from the windows whatever else waits for them.
+    _messages.on<ProcessVersionResponse>(ui, [this](const auto&) {
+        if (_opened != 0 && ++_signs >= signsToShow) _rights.set(consent::Obstacle::Unseen, true);
     });
     _messages.on<FileSendRequest>(ui, [this](const FileSendRequest& request) {
         _logger.info("Customer's file send request accepted. Attempting to send file to agent...");
@@ -169,9 +176,13 @@ void UiController::tellAccess() {
     const bool isTold = sendIfThere(access);
     // What is new in it counts once the customer can read it.
     const int allowed = isTold && isThere ? (seesScreen ? 2 : 1) : 0;
-    if (allowed > std::exchange(_allowed, allowed)) _opened = access.number;
-    if (allowed == 0) _opened = 0;
-    _rights.set(Obstacle::Unseen, _opened != 0);
+    if (allowed > std::exchange(_allowed, allowed)) {
+        _opened = access.number;
+        _signs = 0;
+    }
+    if (allowed > 0) return;
+    _opened = 0;
+    _rights.set(Obstacle::Unseen, false);
 }
 
 // Once it is on, its end empties the clipboard, be it that of the session.

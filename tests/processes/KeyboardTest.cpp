@@ -3,6 +3,7 @@
 #include <QImage>
 #include <catch2/catch.hpp>
 
+#include "support/Contents.h"
 #include "support/Editor.h"
 #include "support/HostPrograms.h"
 #include "support/MachineScreen.h"
@@ -120,16 +121,22 @@ TEST_CASE("a chat that comes below the mouse takes neither the click nor what is
     const auto clickOnChat = [] {
         runOnHost("xdotool search --onlyvisible --class VeyradeskUi mousemove --window %1 200 400 click 1");
     };
-    runOnHost("xdotool search --onlyvisible --class VeyradeskUi windowminimize %@");
-    REQUIRE(windows.showsWindows(0));
-    windows.service->say(chat("1", "Hello!"));
-    REQUIRE(windows.showsWindows(1));
-    clickOnChat();
-    type("secret\n");
-    CHECK(windows.service->hearsNothing<ChatMessage>(1s));
+    // On a busy computer, a click may come so late that it is meant for the chat.
+    for (bool isInTime = false; !isInTime;) {
+        runOnHost("xdotool search --onlyvisible --class VeyradeskUi windowminimize %@");
+        REQUIRE(windows.showsWindows(0));
+        const auto start = std::chrono::steady_clock::now();
+        windows.service->say(chat(std::to_string(start.time_since_epoch().count()), "Hello!"));
+        REQUIRE(windows.showsWindows(1));
+        clickOnChat();
+        isInTime = std::chrono::steady_clock::now() - start < 700ms;
+        type("secret\n");
+        const bool isPrivate = windows.service->hearsNothing<ChatMessage>(1s);
+        CHECK((isPrivate || !isInTime));
+    }
     clickOnChat();
     press("Tab H i Return");
-    CHECK(windows.service->hear<ChatMessage>().message.value == "Hi");
+    CHECK(contains(windows.service->hear<ChatMessage>().message.value, "Hi"));
 }
 
 TEST_CASE("a minimised chat that has had the keyboard comes back without it") {

@@ -244,27 +244,32 @@ TEST_CASE("A pause holds that follows a resumption of which nobody has heard yet
     CHECK(test.rights->may(Right::SeeScreen));
 }
 
-TEST_CASE("A technician may do nothing before the customer can read that they are there") {
+TEST_CASE("A technician may do nothing for long that the customer can't read") {
     TestSession test;
     const UiController windows(test.links, *test.session, *test.rights, test.way);
     test.connect();
     test.links.areBusy = true;
+    const auto hear = [&](const IpcMessage& message) {
+        test.links.notify(&interprocess::IIpcControllerClient::onIpcClientMessageReceived,
+                          helper::ApplicationType::AttendedUi, persistence::json_serialize(message));
+    };
+    // The windows live, and have other things to show first.
+    const auto isStopped = [&] {
+        const bool hasBegun = test.rights->may(Right::SeeScreen);
+        for (int second = 0; second < 2; ++second) hear(ProcessVersionResponse{});
+        return hasBegun && !test.rights->may(Right::SeeScreen);
+    };
     test.receive(accepted({pickedUp("1", 1)}));
-    CHECK_FALSE(test.rights->may(Right::SeeScreen));
+    CHECK(isStopped());
     const auto access = std::get<TechnicianAccess>(test.links.toUi.back());
     REQUIRE(access.isThere);
-    test.links.show(access.number);
-    CHECK(test.rights->may(Right::SeeScreen));
+    hear(AccessShown{access.number});
+    CHECK_FALSE(isStopped());
     // Nor after a pause.
-    const auto click = [&](ScreenShareState state) {
-        test.links.notify(&interprocess::IIpcControllerClient::onIpcClientMessageReceived,
-                          helper::ApplicationType::AttendedUi,
-                          persistence::json_serialize(ScreenShare{state}));
-    };
-    click(ScreenShareState::CustomerPaused);
-    click(ScreenShareState::CustomerResumed);
-    CHECK_FALSE(test.rights->may(Right::SeeScreen));
-    test.links.show(std::get<TechnicianAccess>(test.links.toUi.back()).number);
+    hear(ScreenShare{ScreenShareState::CustomerPaused});
+    hear(ScreenShare{ScreenShareState::CustomerResumed});
+    CHECK(isStopped());
+    hear(AccessShown{std::get<TechnicianAccess>(test.links.toUi.back()).number});
     CHECK(test.rights->may(Right::SeeScreen));
 }
 

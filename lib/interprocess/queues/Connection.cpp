@@ -125,6 +125,8 @@ void Connection::stateConnecting(Actor& actor, Callback done) {
 
 void Connection::accepted(const std::string& from, const Callback& done) {
     _logger->info("connection accepted from: %s", from.c_str());
+    // Several answers may have been on their way.
+    if (_isOpen) return;
     // An earlier answer may have found it gone.
     if (!_peer || !_peer->isRunning()) _peer = PeerProcess::find(_peerName);
     if (!_peer) return;

@@ -162,6 +162,7 @@ void MainWindow::openToWrite() {
     bringCustomerTo(*this);
     comeForward(*this);
     activateWindow();
+    _input->takeFocus();
 }
 
 void MainWindow::showAndRaise() {
