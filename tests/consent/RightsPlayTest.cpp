@@ -20,6 +20,13 @@ using namespace consent;
 
 namespace {
 
+// With sanitizers, each of them takes many times as long.
+#ifdef __SANITIZE_ADDRESS__
+constexpr unsigned seeds = 200;
+#else
+constexpr unsigned seeds = 800;
+#endif
+
 // Trusted is whoever comes, as long as nobody has been asked.
 enum class Word { Trusted, Asked, Allowed, Refused };
 
@@ -331,7 +338,7 @@ TEST_CASE("Nobody sees a screen or reads files without a yes, whatever has happe
     CAPTURE(hasCustomer);
     const TestMachine machine;
     const auto play = [&](const auto& steps) { return Play(hasCustomer, machine.folder()).run(steps); };
-    for (unsigned seed = 1; seed <= 800; ++seed) {
+    for (unsigned seed = 1; seed <= seeds; ++seed) {
         std::mt19937 random(seed);
         std::vector<unsigned> steps(30);
         std::generate(steps.begin(), steps.end(), random);
