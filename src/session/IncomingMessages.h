@@ -64,7 +64,7 @@ private:
     void setHelping(bool isHelping, bool isHistory);
     void setTechnicianShows(bool doesShow);
     // What the customer is told of it holds.
-    void setRemoteAccess(const SolvaneProtocol::Session::RemoteAccessEvents::RemoteAccessEventPayload& event);
+    void setRemoteAccess(const remoteaccess::RemoteAccessEventPayload& event);
     void onSessionEvent(const SessionEventPayload& event, bool isHistory);
 
     // MissedEvents.cpp

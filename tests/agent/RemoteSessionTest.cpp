@@ -1,6 +1,7 @@
 // The session inside an agent, when its end is asked for at an awkward moment.
 
 #include <fstream>
+#include <optional>
 
 #include <catch2/catch.hpp>
 
@@ -15,25 +16,45 @@
 using solvane::unattended::RemoteSession;
 using StopType = RemoteSession::StopType;
 
-TEST_CASE("A session that is to end does so once, also where it was about to begin anew") {
-    const LogLines log;
-    TestPlatform platform;
-    std::filesystem::current_path(platform.folder());
-    // Nobody answers there.
-    std::ofstream("params.json") << R"({"SessionId":"1","WebsocketUrl":"wss://127.0.0.1:9"})";
+namespace {
 
+// An agent with a session whose servers never answer, and pauses that are shorter by a factor.
+struct Agent {
+    explicit Agent(std::int64_t haste = 1) : hasty(platform.scheduler(), haste) {
+        std::filesystem::current_path(platform.folder());
+        std::ofstream("params.json") << R"({"SessionId":"1","WebsocketUrl":"wss://127.0.0.1:9"})";
+        session.emplace(RemoteSession::Host{arguments, platform.scheduler(), params, *platform,
+                                            std::make_shared<extension::EventLoopEnvironment>(), store,
+                                            *queue, logger, [this] { return isOnline; }},
+                        RemoteSession::Events{[this] { ++starts; }, [] {}, [this] { ++ends; }, [] {}});
+    }
+    // As the agent does before it lets go of the session.
+    ~Agent() {
+        queue->finish([] {}, true);
+    }
+
+    TestPlatform platform;
     const common::IApplication::Arguments arguments{"agent"};
     common::ComputerParams params;
-    common::SafeStoreWin store(params, "host", "salt");
-    common::Logger logger("Agent");
-    const auto queue = platform.scheduler().createTaskQueue("Agent");
+    common::SafeStoreWin store{params, "host", "salt"};
+    common::Logger logger{"Agent"};
+    HastyScheduler hasty;
+    const std::unique_ptr<common::ITaskQueue> queue = hasty.createTaskQueue("Agent");
+    bool isOnline = false;
     int starts = 0, ends = 0;
-    RemoteSession session(
-        {arguments, platform.scheduler(), params, *platform,
-         std::make_shared<extension::EventLoopEnvironment>(), store, *queue, logger, [] { return false; }},
-        {[&] { ++starts; }, [] {}, [&] { ++ends; }, [] {}});
+    std::optional<RemoteSession> session;
+};
+
+} // namespace
+
+TEST_CASE("A session that is to end does so once, also where it was about to begin anew") {
+    const LogLines log;
+    Agent agent;
+    auto& platform = agent.platform;
+    auto& session = *agent.session;
+    auto& store = agent.store;
     REQUIRE(session.start());
-    REQUIRE(platform.runUntil([&] { return starts == 1; }));
+    REQUIRE(platform.runUntil([&] { return agent.starts == 1; }));
     // The technician can sign in. The agent keeps more there.
     store.setValue("Username", "anna");
     store.setValue("VDKV4CredentialsStored", "1");
@@ -55,38 +76,23 @@ TEST_CASE("A session that is to end does so once, also where it was about to beg
         REQUIRE(platform.runUntil([&] { return log.count("over and out") > 0; }));
     }
     session.stop(StopType::ForcedSessionTakeover);
-    CHECK(platform.runUntil([&] { return ends > 0; }));
+    CHECK(platform.runUntil([&] { return agent.ends > 0; }));
     platform.runUntil([] { return false; }, std::chrono::seconds(1));
-    CHECK(ends == 1);
+    CHECK(agent.ends == 1);
     CHECK(log.count("Session restart needed.") == 0);
     CHECK_FALSE(RemoteSession::hasParameters());
     CHECK_FALSE(store.hasValue("VDKV4CredentialsStored"));
     session.stopForGood(StopType::Normal, [] {});
     session.release();
-    // As the agent does before it lets go of the session.
-    queue->finish([] {}, true);
 }
 
 TEST_CASE("A session whose servers never answer ends as long as those of the agent do") {
-    TestPlatform platform;
-    std::filesystem::current_path(platform.folder());
-    std::ofstream("params.json") << R"({"SessionId":"1","WebsocketUrl":"wss://127.0.0.1:9"})";
-    const common::IApplication::Arguments arguments{"agent"};
-    common::ComputerParams params;
-    common::SafeStoreWin store(params, "host", "salt");
-    common::Logger logger("Agent");
     // A minute takes 60 ms.
-    HastyScheduler hasty(platform.scheduler(), 1000);
-    const auto queue = hasty.createTaskQueue("Agent");
-    bool isOnline = false, isOver = false;
-    RemoteSession session({arguments, platform.scheduler(), params, *platform,
-                           std::make_shared<extension::EventLoopEnvironment>(), store, *queue, logger,
-                           [&] { return isOnline; }},
-                          {[] {}, [] {}, [&] { isOver = true; }, [] {}});
-    REQUIRE(session.start());
+    Agent agent(1000);
+    const auto isOver = [&] { return agent.ends > 0; };
+    REQUIRE(agent.session->start());
     // Perhaps there is no network.
-    CHECK_FALSE(platform.runUntil([&] { return isOver; }, std::chrono::seconds(2)));
-    isOnline = true;
-    CHECK(platform.runUntil([&] { return isOver; }));
-    queue->finish([] {}, true);
+    CHECK_FALSE(agent.platform.runUntil(isOver, std::chrono::seconds(2)));
+    agent.isOnline = true;
+    CHECK(agent.platform.runUntil(isOver));
 }
