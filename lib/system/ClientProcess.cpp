@@ -8,12 +8,12 @@
 
 #include "common/Folders.h"
 #include "common/ScopedHandle.h"
+#include "common/SlowQuestions.h"
 #include "common/params/MainFile.h"
 #include "system/SessionProcesses.h"
 #include "system/SessionQuery.h"
 #include "system/Sessions.h"
 #include "system/SignCertificate.h"
-#include "system/SlowQuestions.h"
 #include "text/Text.h"
 
 namespace helper {

@@ -5,13 +5,13 @@
 #include <utility>
 
 #include "common/RegKey.h"
+#include "common/SlowQuestions.h"
 #include "msi.h"
 #include "setupapi.h"
 #include "system/FileVersion.h"
 #include "system/RegistryReaders.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
-#include "system/SlowQuestions.h"
 #include "system/SystemInformation.h"
 #include "text/Text.h"
 #include "windows.h"

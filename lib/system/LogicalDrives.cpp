@@ -1,7 +1,7 @@
 #include <chrono>
 #include <future>
 
-#include "system/SlowQuestions.h"
+#include "common/SlowQuestions.h"
 #include "system/SystemInformation.h"
 #include "windows.h"
 #include "winnetwk.h"

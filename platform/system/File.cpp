@@ -38,6 +38,9 @@ HANDLE CreateFileW(LPCWSTR name, DWORD access, DWORD, void*, DWORD disposition, 
     if (isItself) flags |= O_NOFOLLOW | O_NONBLOCK;
     const auto path = text::toUtf8(name);
     int descriptor = open(path.c_str(), flags, S_IRUSR | S_IWUSR);
+    // Who holds on to a file has others wait, by an oplock there and by a lease here.
+    if (descriptor < 0 && errno == EWOULDBLOCK)
+        descriptor = open(path.c_str(), flags & ~O_NONBLOCK, S_IRUSR | S_IWUSR);
     if (descriptor < 0 && isItself && (errno == ELOOP || errno == ENXIO))
         descriptor = open(path.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
     if (descriptor < 0) {

@@ -3,7 +3,7 @@
 #include <chrono>
 
 #include "common/OwnFile.h"
-#include "system/SlowQuestions.h"
+#include "common/SlowQuestions.h"
 #include "text/Text.h"
 
 namespace consent {

@@ -5,11 +5,11 @@
 #include <utility>
 
 #include "common/Folders.h"
+#include "common/SlowQuestions.h"
 #include "common/logging/Logger.h"
 #include "processthreadsapi.h"
 #include "system/AgentPrograms.h"
 #include "system/ConsoleUser.h"
-#include "system/SlowQuestions.h"
 
 namespace solvane::service {
 namespace {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <chrono>
 #include <cstdio>
 #include <vector>
 
@@ -16,6 +17,7 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr std::size_t maximumPending = 64 * 1024;
+constexpr std::chrono::milliseconds patience(500);
 
 fs::path freeNameBeside(const fs::path& path) {
     for (unsigned number = 1;; ++number) {
@@ -43,30 +45,38 @@ std::vector<fs::path> oldFilesOf(const fs::path& path) {
     return files;
 }
 
-} // namespace
-
-FileSink::FileSink(fs::path path) : ILoggerSink("FileSink"), _path(std::move(path)) {
-    makeWay(rotationSize);
-}
-
-void FileSink::makeWay(std::uint32_t longest) const {
+void makeWay(const fs::path& path, std::uint32_t longest) {
     // When the old file cannot be measured or moved, it is simply continued.
     std::error_code error;
-    const auto size = fs::file_size(_path, error);
+    const auto size = fs::file_size(path, error);
     if (error || size <= longest) return;
-    fs::rename(_path, freeNameBeside(_path), error);
+    fs::rename(path, freeNameBeside(path), error);
 
-    auto old = oldFilesOf(_path);
-    if (old.size() <= mostOldFiles) return;
+    auto old = oldFilesOf(path);
+    if (old.size() <= FileSink::mostOldFiles) return;
     const auto isNewer = [](const fs::path& one, const fs::path& other) {
         std::error_code gone;
         return fs::last_write_time(one, gone) > fs::last_write_time(other, gone);
     };
     std::sort(old.begin(), old.end(), isNewer);
-    std::for_each(old.begin() + mostOldFiles, old.end(), [](const auto& file) {
+    std::for_each(old.begin() + FileSink::mostOldFiles, old.end(), [](const auto& file) {
         std::error_code ignored;
         fs::remove(file, ignored);
     });
+}
+
+} // namespace
+
+FileSink::FileSink(fs::path path) : ILoggerSink("FileSink"), _path(std::move(path)) {
+    tellDisk([path = _path] { makeWay(path, rotationSize); });
+}
+
+bool FileSink::tellDisk(std::function<void()> order) {
+    auto answer = _disk.ask({}, false, [order = std::move(order)] {
+        order();
+        return true;
+    });
+    return answer.wait_for(patience) != std::future_status::ready || answer.get();
 }
 
 void FileSink::write(const LogRecord& record, int facilityWidth) {
@@ -93,10 +103,12 @@ void FileSink::append(std::string_view text) {
 
 void FileSink::flush() {
     if (_pending.empty()) return;
-    makeWay(longestRun);
-    // When the file can't be opened, these lines are lost.
-    appendToOwnFile(_path, _pending);
-    _pending.clear();
+    const bool isTold = tellDisk([path = _path, text = _pending] {
+        makeWay(path, longestRun);
+        // When the file can't be opened, these lines are lost.
+        appendToOwnFile(path, text);
+    });
+    if (isTold || _pending.size() > longestRun) _pending.clear();
 }
 
 fs::path addFileSink(const std::string& program, const std::wstring& suffix) {

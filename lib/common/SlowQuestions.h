@@ -6,13 +6,14 @@
 #include <mutex>
 #include <set>
 #include <string>
+#include <system_error>
 #include <thread>
 #include <utility>
 
 namespace common {
 
-// Questions to drives that may not answer. Each has a thread that waits for it, if need be for ever: nobody
-// else does, and nobody asks the same again meanwhile.
+// Questions to drives, folders and files that may not answer: others can keep them. Each has a thread that
+// waits for it, if need be for ever: nobody else does, and nobody asks the same again meanwhile.
 template <typename Answer>
 class SlowQuestions {
 public:
@@ -27,19 +28,27 @@ public:
                 return future;
             }
         }
-        std::thread([state = _state, answer = std::move(answer), about, question = std::move(question)] {
-            auto said = question();
-            {
-                const std::lock_guard lock(state->mutex);
-                state->open.erase(about);
-            }
-            answer->set_value(std::move(said));
-        }).detach();
+        try {
+            std::thread([state = _state, answer, about, question = std::move(question)] {
+                auto said = question();
+                state->close(about);
+                answer->set_value(std::move(said));
+            }).detach();
+        } catch (const std::system_error&) {
+            // There are too many threads.
+            _state->close(about);
+            answer->set_value(std::move(otherwise));
+        }
         return future;
     }
 
 private:
     struct State {
+        void close(const std::wstring& about) {
+            const std::lock_guard lock(mutex);
+            open.erase(about);
+        }
+
         std::mutex mutex;
         std::set<std::wstring> open;
     };
