@@ -165,25 +165,13 @@ void waitForRemoval(const fs::path& folder) {
     for (int i = 0; i < mostPolls && fs::exists(folder) && (i < polls || isBeingCleared()); ++i) Sleep(100);
 }
 
-// Folders may lie deeper than any path leads, and take more memory than there is on the way down. So what is
-// in one comes up before it goes. Whatever can't be removed is in nobody's way.
+// Whatever can't be removed is in nobody's way.
 void clear(const fs::path& folder) {
     auto old = folder;
     old += ".old-" + common::util::generateUuid();
-    std::error_code error;
-    fs::rename(folder, old, error);
-    std::uint64_t risen = 0;
-    for (bool goesOn = !error; goesOn;) {
-        goesOn = false;
-        for (const auto& entry : fs::directory_iterator(old, error)) {
-            if (fs::is_directory(entry.symlink_status(error))) {
-                for (const auto& inner : fs::directory_iterator(entry, error))
-                    fs::rename(inner, old / ("risen-" + std::to_string(++risen)), error);
-            }
-            goesOn |= fs::remove(entry, error);
-        }
-    }
-    fs::remove(old, error);
+    std::error_code missing;
+    fs::rename(folder, old, missing);
+    if (!missing) common::util::removeFolder(old);
 }
 
 // Its exit code.

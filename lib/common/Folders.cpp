@@ -60,4 +60,8 @@ std::error_code createPrivateDirectory(const fs::path& path) {
     return platform::makeOwnFolder(path);
 }
 
+void removeFolder(const fs::path& path) {
+    platform::removeFolder(path);
+}
+
 } // namespace common::util

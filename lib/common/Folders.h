@@ -29,4 +29,8 @@ std::filesystem::path getSystemDirectory();
 // before goes with the folder that they could write to, which gets another name.
 std::error_code createPrivateDirectory(const std::filesystem::path& path);
 
+// Removes a folder that others may write to, with what it holds, as far as that goes. They can't lead it to
+// what lies elsewhere.
+void removeFolder(const std::filesystem::path& path);
+
 } // namespace common::util

@@ -57,13 +57,16 @@ std::wstring commandFor(const std::wstring& order) {
 }
 
 // In one line, as a service has it. It tries for some time, since a program that runs can't be deleted, and
-// as long as the service is this: there may be another agent by then.
+// as long as the service is this: there may be another agent by then. A user can keep a folder of their own
+// for ever, but no program.
 std::wstring removalOf(const std::wstring& service) {
-    const auto folder = text::quoted(text::toWide(getModuleDirectory().string()));
+    const auto folder = getModuleDirectory();
     const auto name = text::quoted(service);
     return commandFor(L"for /l %x in (1,1,10) do @((sc qc " + name +
-                      L" | find \"rd /s\" >nul || exit) & rd /s /q " + folder + L" & if not exist " + folder +
-                      L" (sc delete " + name + L" & exit) & ping 127.0.0.1 -n 5)");
+                      L" | find \"rd /s\" >nul || exit) & rd /s /q " +
+                      text::quoted(text::toWide(folder.string())) + L" & if not exist " +
+                      text::quoted(text::toWide((folder / "*.exe").string())) + L" (sc delete " + name +
+                      L" & exit) & ping 127.0.0.1 -n 5)");
 }
 
 bool start(const std::wstring& command, bool isAmongServices = false) {
@@ -102,7 +105,10 @@ bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
         logger.info("NoDel is true, skipping cleanup");
         return true;
     }
-    if (isAgent) endUpdate();
+    if (isAgent) {
+        endUpdate();
+        removeUsersFiles();
+    }
     // Its process checker may have crashed just now, and does it no more.
     removeStarts();
     // It goes on for some seconds. A user who signs out meanwhile would end it with his session. Only the
@@ -114,6 +120,18 @@ bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
     }
     if (isAgent) removeRegistryEntries(params.getValue(param::CompanyId), logger);
     return true;
+}
+
+bool removeUsersFiles() {
+    constexpr int tries = 20;
+    const auto folder = getModuleDirectory() / "appdata";
+    for (int i = 0; i < tries; ++i) {
+        removeFolder(folder);
+        std::error_code unknown;
+        if (!std::filesystem::exists(folder, unknown)) return true;
+        Sleep(250);
+    }
+    return false;
 }
 
 bool decideRemoval(IParams& params, const std::wstring& service) {
@@ -137,7 +155,7 @@ std::wstring findAgentsService() {
 
 void startRemoval(const std::wstring& service) {
     // Whoever starts it waits for it, and it for the end of this program.
-    if (!start(commandFor(L"sc start " + text::quoted(service)))) {
+    if (!removeUsersFiles() || !start(commandFor(L"sc start " + text::quoted(service)))) {
         Logger("common::util::startRemoval")
             .error("It begins with the next start of the computer. Error: %u", GetLastError());
     }

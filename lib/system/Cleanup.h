@@ -24,6 +24,11 @@ void removeStarts();
 // been told of a company whose agent stays.
 bool cleanUpApplicationFiles(IParams& params, bool isAgent);
 
+// Windows removes a folder by its path, and whoever writes there could lead it elsewhere. So what the users'
+// windows write to goes first, after they have ended. False when somebody keeps it: the rest then waits for
+// the next start of the computer, before anybody signs in.
+bool removeUsersFiles();
+
 // An agent's service is what always comes back, and so it is the service that removes an agent: from its next
 // start on, it deletes the running program's folder and then itself. That takes no room on the disk, and
 // nobody else does it, who might still be at it when the next agent comes. False where there is no such

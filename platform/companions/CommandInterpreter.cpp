@@ -8,6 +8,7 @@
 // Anything else is refused, and so is a folder that is no installation or belongs to a build: to see the
 // client remove itself, run it from a copy.
 
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <exception>
@@ -57,13 +58,21 @@ void removeUnused(const fs::path& path, const std::set<fs::path>& running) {
     fs::remove(path, failure);
 }
 
-// Whether the folder is gone.
-bool tryToRemove(const fs::path& folder, const std::function<bool()>& isWanted) {
+// "if not exist FOLDER/*.exe"
+bool hasPrograms(const fs::path& folder) {
+    std::error_code missing;
+    const fs::directory_iterator files(folder, missing);
+    return std::any_of(begin(files), end(files),
+                       [](const auto& file) { return file.path().extension() == ".exe"; });
+}
+
+bool tryToRemove(const fs::path& folder, const std::function<bool()>& isGone,
+                 const std::function<bool()>& isWanted) {
     for (int attempt = 0; attempt < 10 && isWanted(); ++attempt) {
         std::set<fs::path> running;
         for (const auto& program : platform::runningProcesses()) running.insert(program.executable);
         removeUnused(folder, running);
-        if (!fs::exists(folder)) return true;
+        if (isGone()) return true;
         ping();
     }
     return false;
@@ -91,7 +100,7 @@ int runOrder(const std::string& order) {
     static const std::regex removal(
         "for /l %x in \\(1,1,10\\) do @\\(\\(sc qc (.+) \\| find rd /s >nul \\|\\| exit\\) & rd /s /q (/.+) "
         "& "
-        "if not exist (/.+) \\(sc delete (.+) & exit\\) & ping 127.0.0.1 -n 5\\)");
+        "if not exist (/.+)/\\*\\.exe \\(sc delete (.+) & exit\\) & ping 127.0.0.1 -n 5\\)");
     static const std::regex cleanUp(
         "for /l %x in \\(1,1,10\\) do @\\(ping 127.0.0.1 -n 5 & rd /s /q (/.+) & if not exist (/.+) exit\\)");
     static const std::regex start("sc start (.+)");
@@ -102,7 +111,10 @@ int runOrder(const std::string& order) {
     }
     if (std::regex_match(order, parts, cleanUp) && parts[1] == parts[2] && isInstallation(parts[1].str())) {
         ping();
-        return report(tryToRemove(parts[1].str(), [] { return true; }), parts[1].str());
+        const fs::path folder = parts[1].str();
+        return report(tryToRemove(
+                          folder, [&] { return !fs::exists(folder); }, [] { return true; }),
+                      folder);
     }
     const bool isKnown =
         std::regex_match(order, parts, removal) && parts[2] == parts[3] && parts[1] == parts[4];
@@ -116,10 +128,12 @@ int runOrder(const std::string& order) {
         return 1;
     }
     const std::string name = parts[1];
-    const bool isGone = tryToRemove(folder, [&] {
+    const auto isWanted = [&] {
         const auto service = platform::findService(text::toWide(name));
         return service && service->command.find(L"rd /s") != std::wstring::npos;
-    });
+    };
+    const bool isGone = tryToRemove(
+        folder, [&] { return !hasPrograms(folder); }, isWanted);
     if (isGone) withService(name, DELETE, DeleteService);
     return report(isGone, folder);
 }

@@ -10,4 +10,8 @@ namespace platform {
 // that others could write to, or have made, gets another name with all that it holds.
 std::error_code makeOwnFolder(const std::filesystem::path& path);
 
+// Removes a folder that others may write to, with what it holds, as far as that goes. It never leaves the
+// folders that it has open, whatever link somebody puts in the place of one meanwhile.
+void removeFolder(const std::filesystem::path& path);
+
 } // namespace platform

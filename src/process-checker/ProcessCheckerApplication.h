@@ -43,6 +43,8 @@ public:
     // Otherwise whatever has ended the client is a mistake, or over soon, such as a shutdown that is called
     // off. An agent's removal is left to do, too.
     bool isDone() const { return _uninstallNecessary && !_isRemovalDecided; }
+    // The service then removes the agent from its next start on.
+    bool isRemovalDecided() const { return _isRemovalDecided; }
 
 private:
     using Machine = common::FiniteStateMachine<ProcessCheckerApplication, State, Event>;

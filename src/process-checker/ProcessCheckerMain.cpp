@@ -20,6 +20,7 @@
 #include "process-checker/ServiceApplicationController.h"
 #include "process-checker/ServiceWrap.h"
 #include "process-checker/StarterProcess.h"
+#include "system/Cleanup.h"
 #include "system/CredentialStorage.h"
 #include "system/ProcessMutex.h"
 #include "system/Services.h"
@@ -115,9 +116,10 @@ int runAsService(const Watch& watch, const std::wstring& serviceName, Applicatio
             return true;
         }
         watch.scheduler.run(watch.arguments);
-        const bool isDone = application->isDone();
+        const bool isDone = application->isDone(), isRemovalNext = application->isRemovalDecided();
         application.reset();
-        return isDone;
+        // Windows starts at once again what does not end as done.
+        return isDone || (isRemovalNext && !common::util::removeUsersFiles());
     };
     const auto finish = [&] {
         if (application) application->stopProcesses(true);

@@ -1,8 +1,11 @@
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <catch2/catch.hpp>
+#include <cstdio>
 #include <cstdlib>
 #include <ctime>
 #include <fstream>
@@ -17,6 +20,7 @@
 #include "common/Folders.h"
 #include "common/WebsiteUrl.h"
 #include "platform/system/FileOwner.h"
+#include "support/Contents.h"
 #include "support/ForkedProcess.h"
 #include "support/TestMachine.h"
 #include "text/ByteSize.h"
@@ -105,6 +109,31 @@ TEST_CASE("a process knows its folders and its arguments") {
     CHECK(fs::is_directory(getSystemDirectory()));
     CHECK(getSystemDirectory().parent_path() == machine.folder());
     CHECK(fs::path(getCommandLineArguments().at(0)).filename() == "UtilitiesTest");
+}
+
+TEST_CASE("A folder that others write to is removed without what they lead it to") {
+    const TestMachine machine;
+    const auto folder = machine.folder() / "theirs", elsewhere = machine.folder() / "elsewhere";
+    fs::create_directories(elsewhere / "deep");
+    std::ofstream(elsewhere / "deep" / "file") << "kept";
+    for (int i = 0; i < 200; ++i) {
+        const auto place = folder / "a" / "b";
+        fs::create_directories(place / "deep");
+        std::ofstream(place / "deep" / "file") << "theirs";
+        const auto link = machine.folder() / "link";
+        fs::create_directory_symlink(elsewhere, link);
+        // The two change places, as fast as it goes.
+        std::atomic<bool> isOver = false;
+        std::thread other([&] {
+            while (!isOver) renameat2(AT_FDCWD, link.c_str(), AT_FDCWD, place.c_str(), RENAME_EXCHANGE);
+        });
+        removeFolder(folder);
+        isOver = true;
+        other.join();
+        CHECK_FALSE(fs::exists(folder));
+        fs::remove_all(link);
+    }
+    CHECK(contentsOf(elsewhere / "deep" / "file") == "kept");
 }
 
 TEST_CASE("a private folder holds nothing that others have put there") {
