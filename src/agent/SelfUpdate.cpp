@@ -1,5 +1,6 @@
 #include "agent/SelfUpdate.h"
 
+#include <ctime>
 #include <utility>
 
 #include "common/Constants.h"
@@ -67,7 +68,11 @@ void SelfUpdate::offer(const vdkcommands::UpdateYourself& update) {
 void SelfUpdate::start(const std::string& version, const std::string& url) {
     if (_isClosed) return;
     _metrics.report({tags::unattendedUpdateRequested, {{names::version, version}}});
-    if (version != _params.getValue(param::LastUpdateVersion)) {
+    // The computer may be off each night.
+    const auto today = std::to_string(std::time(nullptr) / (dayInMinutes * 60));
+    if (version != _params.getValue(param::LastUpdateVersion) ||
+        today != _params.getValue(param::UpdateTryDay)) {
+        _params.setValue(param::UpdateTryDay, today);
         _params.setValue(param::UpdateTryCount, "0");
     } else if (const auto tries = _params.getInt(param::UpdateTryCount, 0); tries < 0 || tries >= mostTries) {
         return _metrics.report({tags::unattendedUpdateMaxTryCountExceeded,

@@ -142,8 +142,7 @@ void UnattendedApplication::addMessages() {
 
 void UnattendedApplication::makeLink(std::unique_ptr<common::IConnectionController> connectionController) {
     const auto makeDownloader = [this](const char* queue) {
-        return common::Downloader::create(_scheduler.createTaskQueue(queue),
-                                          std::make_unique<common::Logger>("Downloader"), _platform);
+        return common::Downloader::createForService(_scheduler, queue, _platform);
     };
     SessionController::Parts parts;
     parts.link = std::move(connectionController);
