@@ -7,7 +7,7 @@
 
 namespace common {
 
-JSON_RECORD(UnreturnedItems::Item, id, name, isAfterChat, path, earlier, size, mayReplace, user)
+JSON_RECORD(UnreturnedItems::Item, id, name, isAfterChat, path, earlier, size, mayReplace, user, recipient)
 
 namespace {
 

@@ -29,6 +29,8 @@ public:
         bool mayReplace = false;
         // Whose it is, where others may be there when it returns.
         std::string user = {};
+        // For whom it was meant, of a file.
+        std::string recipient = {};
     };
 
     static constexpr char linesKey[] = "UnreturnedChatLines";

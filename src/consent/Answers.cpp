@@ -70,7 +70,7 @@ void Answers::setTechnician(const std::string& name) {
     if (former.empty()) return save();
     for (const auto& user : _record.paused) {
         if (find(user, former, Question::Control).answer != Answer::No)
-            set(user, former, Question::Control, Answer::Open);
+            beginControl(user, former, Answer::Open);
         _record.hasRefused = true;
     }
     save();
@@ -109,12 +109,14 @@ void Answers::refuse() {
 }
 
 void Answers::require(Question question, bool isResting) {
-    set(_customer, technician(), question, isResting ? Answer::No : Answer::Open);
+    const auto answer = isResting ? Answer::No : Answer::Open;
     if (question == Question::Control) {
         _record.isAnybodyAsked = true;
         endWelcome(_customer);
         if (!isResting) setIn(_record.unanswered, _customer, true);
-        set(_customer, technician(), Question::Files, Answer::None);
+        beginControl(_customer, technician(), answer);
+    } else {
+        set(_customer, technician(), question, answer);
     }
     save();
 }
@@ -128,8 +130,7 @@ void Answers::pass() {
     _record.isAnybodyAsked = true;
     _record.hasRefused |= _hasCustomer;
     endWelcome(lastCustomer());
-    set(_customer, technician(), Question::Control, Answer::Unasked);
-    set(_customer, technician(), Question::Files, Answer::None);
+    beginControl(_customer, technician(), Answer::Unasked);
     save();
 }
 
@@ -208,6 +209,11 @@ void Answers::set(const std::string& user, const std::string& technician, Questi
     if (answer == Answer::Yes || answer == Answer::No) said.word = answer;
     if (answer == Answer::Silence && said.word != Answer::No) said.word = Answer::Yes;
     if (answer == Answer::Open && said.word == Answer::Yes) said.word = Answer::None;
+}
+
+void Answers::beginControl(const std::string& user, const std::string& technician, Answer answer) {
+    set(user, technician, Question::Control, answer);
+    set(user, technician, Question::Files, Answer::None);
 }
 
 void Answers::endWelcome(const std::string& user) {

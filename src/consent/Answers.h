@@ -110,6 +110,8 @@ private:
     Said find(const std::string& user, const std::string& technician, Question question) const;
     Said& at(const std::string& user, const std::string& technician, Question question);
     void set(const std::string& user, const std::string& technician, Question question, Answer answer);
+    // What was allowed with the answer before holds no more.
+    void beginControl(const std::string& user, const std::string& technician, Answer answer);
     void endWelcome(const std::string& user);
     void save();
 

@@ -102,7 +102,7 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
     const std::vector<const SessionEventPayload*> missed(accepted.missed_events()->begin(),
                                                          accepted.missed_events()->end());
     const bool isTraced = _logger.level() <= common::ILogger::Level::Trace;
-    bool isThoughtPaused = false;
+    bool isThoughtPaused = false, isOnHold = false;
     std::string helper;
     for (const auto* event : missed) {
         if (isTraced) {
@@ -110,6 +110,10 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
                           flatbuffers::GetCstring(event->id()));
         }
         if (const auto* const name = helperOf(*event)) helper = beginningOf(name);
+        if (event->event_type() == SessionEvent::PutOnTechnicalHold) isOnHold = true;
+        if (event->event_type() == SessionEvent::PickedUp ||
+            event->event_type() == SessionEvent::ReturnedFromTechnicalHold)
+            isOnHold = false;
         const auto* const access = event->event_as<RemoteAccessEventPayload>();
         if (!access) continue;
         setRemoteAccess(*access);
@@ -121,15 +125,8 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
     if (end != missed.end()) return onSessionEvent(**end, false);
     _session.onPauseKnown(isThoughtPaused);
 
-    // Those before the last one have not come back. Who has it as before may have a colleague who has asked
-    // since.
-    const auto known = std::find_if(missed.begin(), missed.end(), [&](const auto* event) {
-        return beginningOf(event->id()) == _params.getLastEventId();
-    });
-    const bool hasReturned = std::any_of(
-        known == missed.end() ? missed.begin() : known + 1, missed.end(),
-        [](const auto* event) { return event->event_type() == SessionEvent::ReturnedFromTechnicalHold; });
-    if (!helper.empty() && (hasReturned || helper != _rights.helper())) {
+    // Only on hold may a colleague have asked since.
+    if (!helper.empty() && (!isOnHold || helper != _rights.helper())) {
         help(helper);
     } else if (_rights.latest(consent::Question::Control) == consent::Answer::No) {
         // The process before this one may not have come to it.

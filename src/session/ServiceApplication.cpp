@@ -193,7 +193,9 @@ void ServiceApplication::addMessages() {
     _messages.on<UnattendedPermissionResponse>(ui, [this](const UnattendedPermissionResponse& answer) {
         _unattendedInstaller.unattendedPermissionAnswer(answer);
     });
-    _messages.on<RebootByUser>(ui, [this](const RebootByUser&) { _rebootController.onRebootByUser(); });
+    // An agent is there for the computer, and hears it from that.
+    if (_sessionParams.hasCustomer())
+        _messages.on<RebootByUser>(ui, [this](const RebootByUser&) { _rebootController.onRebootByUser(); });
 
     answerQuestionsForVersion(_messages, *_ipcController);
     constexpr auto processChecker = ApplicationType::ProcessChecker;

@@ -81,8 +81,10 @@ SessionController::State SessionController::offerFile(common::FileTransferInfo i
 }
 
 SessionController::State SessionController::cancelFile(std::string guid) {
-    _files.cancel(guid);
-    return _machine.state();
+    // Who has been stopped would fetch it again.
+    if (_files.cancel(guid) != TransferType::Requested || !_params.hasCustomer()) return _machine.state();
+    _rights.hear(Question::Files, consent::Answer::No);
+    return onFilesAnswer();
 }
 
 SessionController::State SessionController::downloadFile(std::string guid, std::string path,

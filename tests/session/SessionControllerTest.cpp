@@ -618,7 +618,14 @@ TEST_CASE("A yes to a colleague brings nobody back who has been refused") {
     const auto colleague = question.CreateString("Anna");
     test.receive(command(question, commands::CreateRemoteControlPermissionRequest(question, colleague)));
     test.answer(Question::Control, consent::Answer::Yes);
-    test.receive(back("3", 3).live());
+    const bool isLinkAway = GENERATE(false, true);
+    if (isLinkAway) {
+        test.disconnect();
+        test.connect();
+        test.receive(accepted({pickedUp("1", 1, "Alex"), hold("2", 2), pickedUp("3", 3, "Alex")}));
+    } else {
+        test.receive(back("3", 3).live());
+    }
     CHECK_FALSE(test.rights->may(consent::Right::SeeScreen));
     test.receive(pickedUp("4", 4, "Anna").live());
     CHECK(test.rights->may(consent::Right::SeeScreen));

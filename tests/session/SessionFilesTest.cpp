@@ -474,6 +474,56 @@ TEST_CASE("What the customer has allowed one technician ends with the question f
     CHECK(session.done() == Lines{});
 }
 
+TEST_CASE("Who fetches a file that the customer stops has to ask anew") {
+    FileSession session;
+    session.session->requestFileBrowserPermission();
+    session.settle();
+    session.answer(consent::Question::Files, consent::Answer::Yes);
+    session.session->sendRequestedFile("/home/anna/report.pdf");
+    session.settle();
+    session.happens(file(Happened::FileOffered, "own-1"));
+    REQUIRE(session.done() == Lines{"upload own-1"});
+    session.told();
+    session.session->cancelFileSend("own-1");
+    session.settle();
+    CHECK(session.told() == Lines{"FileTransferCancelled", "Declined"});
+    CHECK_FALSE(session.rights->may(consent::Right::ReadFiles));
+
+    // One of their own says nothing about those.
+    session.word().takeBack(consent::No::ToFiles);
+    session.session->requestFileBrowserPermission();
+    session.settle();
+    session.answer(consent::Question::Files, consent::Answer::Yes);
+    session.session->requestFileSend("/home/anna/notes.txt");
+    session.settle();
+    session.session->cancelFileSend("own-2");
+    session.settle();
+    CHECK(session.rights->may(consent::Right::ReadFiles));
+}
+
+TEST_CASE("A file that was meant for one technician does not go to the next one unless they are let in") {
+    FileSession session;
+    session.happens(hold("2", 2));
+    session.session->requestFileSend("/home/anna/report.pdf");
+    session.settle();
+    Builder builder;
+    session.receive(command(
+        builder, commands::CreateRemoteControlPermissionRequest(builder, builder.CreateString("Ben"))));
+    session.happens(pickedUp("3", 3, "Ben"));
+    CHECK(session.told() == Lines{});
+    // Nor by way of another process.
+    session.startProcess();
+    session.comeBack();
+    const auto answer = GENERATE(consent::Answer::No, consent::Answer::Yes);
+    session.told();
+    session.answer(consent::Question::Control, answer);
+    CHECK((session.told() == Lines{"FileOffered"}) == (answer == consent::Answer::Yes));
+    // Theirs goes to whoever the customer writes to.
+    session.session->requestFileSend("/home/anna/for-ben.pdf");
+    session.settle();
+    CHECK(session.told() == Lines{"FileOffered"});
+}
+
 TEST_CASE("Where nobody sits, nobody is asked for the files") {
     FileSession session({}, SessionHost::Agent);
     session.told();

@@ -117,9 +117,19 @@ void FileTransfers::offer(const FileTransferInfo& file) {
     transfer.isOurs = true;
     // A technician may ask for thousands, and asks again.
     if (!file.isFetched()) {
+        const auto* const known = _unsent.find(file.guid);
+        transfer.recipient = known ? known->recipient : _rights.technician();
         _unsent.remove(file.guid);
         transfer.owner = _rights.customer();
-        _unsent.add({file.guid, file.name, true, file.path, {}, file.size, false, transfer.owner});
+        _unsent.add({file.guid,
+                     file.name,
+                     true,
+                     file.path,
+                     {},
+                     file.size,
+                     false,
+                     transfer.owner,
+                     transfer.recipient});
         _unsent.keep();
         _chat.keepFor(_rights.customer(), file.guid);
     }
@@ -148,11 +158,11 @@ void FileTransfers::download(const std::string& guid, const Place& place) {
                             : Problem::Cut);
 }
 
-void FileTransfers::cancel(const std::string& guid) {
+std::optional<TransferType> FileTransfers::cancel(const std::string& guid) {
     const auto found = _transfers.find(guid);
-    // Too late, or nothing that anybody has heard of.
-    if (found == _transfers.end() || isOver(found->second.stage)) return;
+    if (found == _transfers.end() || isOver(found->second.stage)) return std::nullopt;
     enter(found->second, Stage::Cancelled);
+    return static_cast<TransferType>(found->second.info.transferType);
 }
 
 // -- What the service tells
@@ -290,14 +300,17 @@ void FileTransfers::goOnWithAll() {
     for (auto& [guid, transfer] : _transfers) goOn(transfer);
 }
 
+bool FileTransfers::isTechnicianBarred() const {
+    return _rights.isRefused() || _rights.stands(consent::Obstacle::Asked);
+}
+
 // A lost link alone stops none, nor does a technician who asks once more. The client's own logs are none of
 // the customer's files.
 bool FileTransfers::isFetchingRefused(const FileTransferInfo& info) const {
     using consent::Obstacle;
     const bool isCustomers = info.transferType == static_cast<std::int32_t>(TransferType::Requested);
-    return _rights.isRefused() || _rights.stands(Obstacle::Asked) ||
-           (isCustomers && _rights.stands(Obstacle::FilesNotAllowed) &&
-            !_rights.isAsked(consent::Question::Files));
+    return isTechnicianBarred() || (isCustomers && _rights.stands(Obstacle::FilesNotAllowed) &&
+                                    !_rights.isAsked(consent::Question::Files));
 }
 
 void FileTransfers::goOn(Transfer& transfer) {
@@ -427,7 +440,9 @@ void FileTransfers::tellService(Transfer& transfer) {
     if (transfer.isOurs && !transfer.known.count(FileTransferEvent::FileOffered) &&
         !transfer.told.count(FileTransferEvent::FileOffered)) {
         // One that is cancelled before anybody has seen it was never there.
-        if (!_isTechnicianHere || transfer.stage == Stage::Cancelled) return;
+        if (!_isTechnicianHere || transfer.stage == Stage::Cancelled ||
+            (transfer.recipient != _rights.technician() && isTechnicianBarred()))
+            return;
         auto offered = info;
         // The technician saves it without asking anybody.
         offered.isAutoDownload = true;

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <functional>
 #include <map>
+#include <optional>
 #include <set>
 #include <string>
 
@@ -54,7 +55,8 @@ public:
     void offer(const FileTransferInfo& file);
     // The customer takes a file. That waits for the technician too.
     void download(const std::string& guid, const Place& place);
-    void cancel(const std::string& guid);
+    // Whose wish it was. None when it is too late, or nobody has heard of the file.
+    std::optional<TransferType> cancel(const std::string& guid);
     // What the technician has asked for, and does not have yet, stops or goes on.
     void onRightsChanged();
 
@@ -80,6 +82,8 @@ private:
         // The user who has named that place, or the file. It waits for them: whoever signs in next may have
         // other rights there. Empty for a technician's wish.
         std::string owner;
+        // Whom the customer has meant it for. Nobody else gets it before they have let them in.
+        std::string recipient;
         // What was said over this link, and what the service has said itself.
         std::set<FileTransferEvent> told;
         std::set<FileTransferEvent> known;
@@ -99,6 +103,8 @@ private:
                     const std::string& technician, std::int64_t time, bool isHistory);
     void offerLost();
     void goOnWithAll();
+    // Whoever helps now.
+    bool isTechnicianBarred() const;
     bool isFetchingRefused(const FileTransferInfo& info) const;
     void goOn(Transfer& transfer);
     bool mayStart(const Transfer& transfer) const;
