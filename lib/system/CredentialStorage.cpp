@@ -62,7 +62,11 @@ bool write(const std::wstring& target, const std::wstring& user, const std::wstr
 bool CredentialStorage::save(const std::wstring& target, const std::wstring& user,
                              const std::wstring& secret) {
     Logger logger("CredentialStorage");
-    if (!(isService() ? ServiceFile().save(target, user, secret) : write(target, user, secret))) {
+    // Than Windows takes. A file of parameters that is too long is not read, with all others' in it.
+    constexpr std::size_t longestUser = 513, longestSecret = 1280;
+    const bool isTooLong = user.size() > longestUser || secret.size() > longestSecret;
+    if (isTooLong ||
+        !(isService() ? ServiceFile().save(target, user, secret) : write(target, user, secret))) {
         logger.error("Could not save credentials to credential storage.");
         return false;
     }

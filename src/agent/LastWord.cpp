@@ -23,18 +23,12 @@ bool isLater(const std::optional<CustomersWord::Time>& no, std::chrono::millisec
     return no && now - age < *no && *no <= now;
 }
 
-// Of those who work from another computer.
-std::vector<CustomersWord> remoteWords() {
-    std::vector<CustomersWord> words;
-    for (const auto& user : common::wts::GetRemoteUserNames())
-        words.push_back(CustomersWord::of(text::toUtf8(user)));
-    return words;
-}
-
+// Of somebody who works from another computer.
 bool isRemote(const CustomersWord& word) {
-    const auto words = remoteWords();
-    return std::any_of(words.begin(), words.end(),
-                       [&](const CustomersWord& other) { return other.folder() == word.folder(); });
+    const auto users = common::wts::GetRemoteUserNames();
+    return std::any_of(users.begin(), users.end(), [&](const std::wstring& user) {
+        return CustomersWord::of(text::toUtf8(user)).folder() == word.folder();
+    });
 }
 
 } // namespace
@@ -68,10 +62,8 @@ void LastWord::heedOthers() {
 void LastWord::look() {
     // Who comes next may only have changed to their own account. What the former one says since is for
     // theirs.
-    auto words = remoteWords();
-    words.insert(words.begin(), {CustomersWord(), _word});
-    _word = words.front();
-    for (const auto& word : words) {
+    const auto former = std::exchange(_word, CustomersWord());
+    for (const auto& word : {_word, former}) {
         word.keepRoom();
         word.listen();
         hear(word);
@@ -82,9 +74,7 @@ void LastWord::look() {
 }
 
 void LastWord::hear(const CustomersWord& other) const {
-    if (other.folder() == _word.folder()) return;
-    // Who works from another computer can't go on from it here, and nobody may be there who could.
-    if (!isRemote(other) || isLater(other.lastNo(), longestRest)) _word.hear(other.folder(), other.lastNo());
+    if (other.folder() != _word.folder()) _word.hear(other.folder(), other.lastNo());
 }
 
 bool LastWord::hasGone() const {

@@ -113,7 +113,8 @@ void UiApplication::showWindows() {
 // here.
 void UiApplication::askToEnd() {
     constexpr std::int64_t mostTimes = 2;
-    constexpr std::uint32_t patienceMs = 60'000;
+    // The question closes by itself a moment later.
+    constexpr std::uint32_t patienceMs = 59'000;
     const Noes clicks;
     // Impatient clicks are one.
     if (!clicks.isFresh(No::Leaving)) clicks.add(No::Leaving);
@@ -121,11 +122,14 @@ void UiApplication::askToEnd() {
         _logger.warning("The question whether to end the session can't be answered, it ends");
         return closeRequest(UiCloseType::EndSession);
     }
-    // Silence is a no, also where the question has been closed.
+    // Who says no more may have left: the session waits until they are back. Also where the question has been
+    // closed.
     _taskQueue->push(
         [this, clicks, known = clicks.last(No::Leaving)] {
             // Windows that others close work off at once what is still to come.
-            if (!_isQuitRequested && clicks.last(No::Leaving) == known) clicks.takeBack(No::Leaving);
+            if (_isQuitRequested || !known || clicks.last(No::Leaving) != known) return;
+            _word->pause(true);
+            clicks.takeBack(No::Leaving);
         },
         patienceMs);
     _provider->showEndSessionConfirmationDialog([this, clicks](bool isConfirmed) {

@@ -287,6 +287,14 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
     CHECK(client.waitForExit(process) == 0u);
 }
 
+TEST_CASE_METHOD(Windows, "Who wants to end the session and goes without an answer has paused it") {
+    press("Escape");
+    REQUIRE(dialogIsActive());
+    REQUIRE(service.hearsNothing<ScreenShare>(45s));
+    CHECK(service.hear<ScreenShare>().state == ScreenShareState::CustomerPaused);
+    CHECK(service.hearsNothing<CustomerCloseRequest>(1s));
+}
+
 TEST_CASE_METHOD(Windows,
                  "what is typed before a question could be read answers nothing, however late it arrives") {
     // How long the question stands there before the windows are held up.
