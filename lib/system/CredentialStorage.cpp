@@ -62,7 +62,8 @@ bool write(const std::wstring& target, const std::wstring& user, const std::wstr
 bool CredentialStorage::save(const std::wstring& target, const std::wstring& user,
                              const std::wstring& secret) {
     Logger logger("CredentialStorage");
-    // Than Windows takes. A file of parameters that is too long is not read, with all others' in it.
+    // Windows takes no longer ones, and a file of parameters that is too long is not read, with all others'
+    // in it.
     constexpr std::size_t longestUser = 513, longestSecret = 1280;
     const bool isTooLong = user.size() > longestUser || secret.size() > longestSecret;
     if (isTooLong ||

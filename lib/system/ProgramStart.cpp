@@ -79,7 +79,9 @@ bool openProgram(LPCWSTR verb, const std::filesystem::path& program, const std::
 }
 
 void openWebPage(const std::wstring& address) {
-    ShellExecuteW(nullptr, L"open", address.c_str(), nullptr, nullptr, SW_SHOWNORMAL);
+    // A folder can't be removed in which somebody's browser has started.
+    const auto folder = text::toWide(getSystemDirectory().string());
+    ShellExecuteW(nullptr, L"open", address.c_str(), nullptr, folder.c_str(), SW_SHOWNORMAL);
 }
 
 HMODULE loadModule(const std::filesystem::path& library) {

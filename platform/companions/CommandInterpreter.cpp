@@ -66,13 +66,13 @@ bool hasPrograms(const fs::path& folder) {
                        [](const auto& file) { return file.path().extension() == ".exe"; });
 }
 
-bool tryToRemove(const fs::path& folder, const std::function<bool()>& isGone,
-                 const std::function<bool()>& isWanted) {
+// Whether the folder is gone.
+bool tryToRemove(const fs::path& folder, const std::function<bool()>& isWanted) {
     for (int attempt = 0; attempt < 10 && isWanted(); ++attempt) {
         std::set<fs::path> running;
         for (const auto& program : platform::runningProcesses()) running.insert(program.executable);
         removeUnused(folder, running);
-        if (isGone()) return true;
+        if (!fs::exists(folder)) return true;
         ping();
     }
     return false;
@@ -98,9 +98,10 @@ int withService(const std::string& name, DWORD access, Act act) {
 // The quotes of a command line are gone.
 int runOrder(const std::string& order) {
     static const std::regex removal(
-        "for /l %x in \\(1,1,10\\) do @\\(\\(sc qc (.+) \\| find rd /s >nul \\|\\| exit\\) & rd /s /q (/.+) "
-        "& "
-        "if not exist (/.+)/\\*\\.exe \\(sc delete (.+) & exit\\) & ping 127.0.0.1 -n 5\\)");
+        "\\(for /l %x in \\(1,1,10\\) do @\\(\\(sc qc (.+) \\| find rd /s >nul \\|\\| exit\\) & rd /s /q "
+        "(/.+) & "
+        "if not exist (/.+) \\(sc delete (.+) & exit\\) & ping 127.0.0.1 -n 5\\)\\) & "
+        "if not exist (/.+)/\\*\\.exe sc delete (.+)");
     static const std::regex cleanUp(
         "for /l %x in \\(1,1,10\\) do @\\(ping 127.0.0.1 -n 5 & rd /s /q (/.+) & if not exist (/.+) exit\\)");
     static const std::regex start("sc start (.+)");
@@ -111,13 +112,10 @@ int runOrder(const std::string& order) {
     }
     if (std::regex_match(order, parts, cleanUp) && parts[1] == parts[2] && isInstallation(parts[1].str())) {
         ping();
-        const fs::path folder = parts[1].str();
-        return report(tryToRemove(
-                          folder, [&] { return !fs::exists(folder); }, [] { return true; }),
-                      folder);
+        return report(tryToRemove(parts[1].str(), [] { return true; }), parts[1].str());
     }
-    const bool isKnown =
-        std::regex_match(order, parts, removal) && parts[2] == parts[3] && parts[1] == parts[4];
+    const bool isKnown = std::regex_match(order, parts, removal) && parts[2] == parts[3] &&
+                         parts[2] == parts[5] && parts[1] == parts[4] && parts[1] == parts[6];
     const fs::path folder = isKnown ? parts[2].str() : "";
     // Who was cut short may have left no program there.
     const bool isOurs = folder == folder.lexically_normal() && !fs::is_symlink(folder) &&
@@ -128,13 +126,11 @@ int runOrder(const std::string& order) {
         return 1;
     }
     const std::string name = parts[1];
-    const auto isWanted = [&] {
+    const bool isGone = tryToRemove(folder, [&] {
         const auto service = platform::findService(text::toWide(name));
         return service && service->command.find(L"rd /s") != std::wstring::npos;
-    };
-    const bool isGone = tryToRemove(
-        folder, [&] { return !hasPrograms(folder); }, isWanted);
-    if (isGone) withService(name, DELETE, DeleteService);
+    });
+    if (isGone || !hasPrograms(folder)) withService(name, DELETE, DeleteService);
     return report(isGone, folder);
 }
 

@@ -74,7 +74,8 @@ void LastWord::look() {
 }
 
 void LastWord::hear(const CustomersWord& other) const {
-    if (other.folder() != _word.folder()) _word.hear(other.folder(), other.lastNo());
+    // Who works from another computer can't go on from it here, and nobody may be there who could.
+    if (other.folder() != _word.folder() && !isRemote(other)) _word.hear(other.folder(), other.lastNo());
 }
 
 bool LastWord::hasGone() const {

@@ -536,7 +536,12 @@ TEST_CASE("An update that can't start, or is none, is left alone after some trie
         return agent.updates->downloads - before;
     };
     CHECK(triesOf(30) == 20);
-    agent.pass(24 * 3'600'000);
+    SECTION("of an agent that runs on") {
+        agent.pass(24 * 3'600'000);
+    }
+    SECTION("or was off at night") {
+        agent.params.setValue(param::UpdateTryDay, "1");
+    }
     CHECK(triesOf(1) == 1);
 }
 

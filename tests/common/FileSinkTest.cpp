@@ -63,7 +63,7 @@ TEST_CASE("nobody waits for a log file that somebody holds on to, and what was l
         sink.write(recordOf(text), 23);
         sink.flush();
     }
-    CHECK(std::chrono::steady_clock::now() - start < std::chrono::seconds(2));
+    CHECK(std::chrono::steady_clock::now() - start < std::chrono::seconds(4));
     CHECK(contentsOf(path) == "held\r\n");
 
     close(lease);

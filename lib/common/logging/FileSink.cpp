@@ -4,6 +4,7 @@
 #include <array>
 #include <chrono>
 #include <cstdio>
+#include <memory>
 #include <vector>
 
 #include "common/Folders.h"
@@ -17,7 +18,7 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr std::size_t maximumPending = 64 * 1024;
-constexpr std::chrono::milliseconds patience(500);
+constexpr std::chrono::milliseconds patience(2000);
 
 fs::path freeNameBeside(const fs::path& path) {
     for (unsigned number = 1;; ++number) {
@@ -103,12 +104,14 @@ void FileSink::append(std::string_view text) {
 
 void FileSink::flush() {
     if (_pending.empty()) return;
-    const bool isTold = tellDisk([path = _path, text = _pending] {
+    const auto text = std::make_shared<std::string>(std::move(_pending));
+    _pending.clear();
+    const auto isTold = tellDisk([path = _path, text] {
         makeWay(path, longestRun);
         // When the file can't be opened, these lines are lost.
-        appendToOwnFile(path, text);
+        appendToOwnFile(path, *text);
     });
-    if (isTold || _pending.size() > longestRun) _pending.clear();
+    if (!isTold && text->size() < longestRun) _pending = std::move(*text);
 }
 
 fs::path addFileSink(const std::string& program, const std::wstring& suffix) {

@@ -23,8 +23,7 @@ EndSessionConfirmationDialog::EndSessionConfirmationDialog(std::function<void(bo
     createGraveQuestion(tr("QMSG_ENDSESSION_CONFIRMATION") +
                             (areFilesUnderWay ? '\n' + tr("QMSG_ENDSESSION_LOSES_FILES") : QString()),
                         tr("QMSG_YES"), tr("QMSG_NO"));
-    // The technician's hands rest meanwhile. One who has opened this by mistake, with nobody at the computer,
-    // must get them back.
+    // Whoever has asked makes a pause of silence before that.
     auto* const timer = new QTimer(this);
     connect(timer, &QTimer::timeout, this, &QDialog::reject);
     connect(this, &QDialog::finished, timer, &QTimer::stop);

@@ -118,7 +118,7 @@ void FileTransfers::offer(const FileTransferInfo& file) {
     // A technician may ask for thousands, and asks again.
     if (!file.isFetched()) {
         const auto* const known = _unsent.find(file.guid);
-        transfer.recipient = known ? known->recipient : _rights.technician();
+        transfer.recipient = known ? known->recipient : _rights.helper();
         _unsent.remove(file.guid);
         transfer.owner = _rights.customer();
         _unsent.add({file.guid,
