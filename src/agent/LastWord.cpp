@@ -54,8 +54,7 @@ void LastWord::heedOthers() {
         return !CustomersWord::in(folder).isAnythingSaid();
     };
     // Silence is no yes. What is known already gets no younger.
-    if (!_word.stands(consent::No::Paused) &&
-        (_word.hasRefusedAnybody() || helper::findAnswering(_others, hasRefusedNobody) != _others))
+    if (!_word.stands(consent::No::Paused) && helper::findAnswering(_others, hasRefusedNobody) != _others)
         _word.add(consent::No::Paused);
 }
 

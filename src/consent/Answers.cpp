@@ -10,7 +10,7 @@ namespace consent {
 
 JSON_RECORD(Answers::Said, user, technician, question, answer, word)
 JSON_RECORD(Answers::Record, technician, helper, firstCustomer, lastCustomer, isOnlyCustomer,
-            isAnybodyWelcome, isAnybodyAsked, hasRefused, paused, unanswered, said)
+            isAnybodyWelcome, hasRefused, paused, unanswered, said)
 
 namespace {
 
@@ -39,8 +39,9 @@ Answers::Answers(common::ISafeStore& store, bool hasCustomer) : _store(store), _
     const auto kept = store.getValue(storeKey);
     const bool isRead = kept.empty() || persistence::deserializeUnder(member, kept, _record);
     // Where it was lost, everybody is asked for.
-    if (!isRead || store.hasValue(common::SessionStore::lostKey))
-        _record.isAnybodyAsked = _record.hasRefused = true;
+    if (isRead && !store.hasValue(common::SessionStore::lostKey)) return;
+    _record.isAnybodyWelcome = false;
+    _record.hasRefused = true;
 }
 
 void Answers::save() {
@@ -48,7 +49,12 @@ void Answers::save() {
 }
 
 void Answers::setCustomer(const std::string& user) {
-    _customer = user;
+    const auto former = std::exchange(_customer, user);
+    // The computer may sign them in again by itself, and nobody be there to be silent.
+    if (_hasCustomer && user.empty() && !former.empty()) {
+        _record.hasRefused = true;
+        save();
+    }
     if (user.empty() || user == lastCustomer()) return;
     if (!lastCustomer().empty()) {
         _record.isOnlyCustomer = false;
@@ -56,7 +62,6 @@ void Answers::setCustomer(const std::string& user) {
         _record.firstCustomer = user;
         // From before anybody was seen.
         std::replace(_record.paused.begin(), _record.paused.end(), std::string(), user);
-        if (_hasCustomer && !_record.isAnybodyAsked) _record.isAnybodyWelcome = _record.isAnybodyAsked = true;
     }
     _record.lastCustomer = user;
     save();
@@ -94,7 +99,6 @@ bool Answers::isPaused() const {
 
 void Answers::welcomeNobody() {
     _record.isAnybodyWelcome = false;
-    _record.isAnybodyAsked = true;
     save();
 }
 
@@ -104,14 +108,13 @@ void Answers::refuse() {
     if (said.word != Answer::None) return;
     said.word = Answer::No;
     endWelcome(lastCustomer());
-    _record.isAnybodyAsked = _record.hasRefused = true;
+    _record.hasRefused = true;
     save();
 }
 
 void Answers::require(Question question, bool isResting) {
     const auto answer = isResting ? Answer::No : Answer::Open;
     if (question == Question::Control) {
-        _record.isAnybodyAsked = true;
         endWelcome(_customer);
         if (!isResting) setIn(_record.unanswered, _customer, true);
         beginControl(_customer, technician(), answer);
@@ -121,13 +124,7 @@ void Answers::require(Question question, bool isResting) {
     save();
 }
 
-void Answers::endSilence() {
-    if (std::exchange(_record.hasRefused, true)) return;
-    save();
-}
-
 void Answers::pass() {
-    _record.isAnybodyAsked = true;
     _record.hasRefused |= _hasCustomer;
     endWelcome(lastCustomer());
     beginControl(_customer, technician(), Answer::Unasked);
@@ -137,12 +134,9 @@ void Answers::pass() {
 const std::string& Answers::show(Question question, bool isCustomerThere) {
     if (question == Question::Control && isCustomerThere) {
         auto& word = at(_customer, technician(), question).word;
-        const bool isTakenBack = word == Answer::Yes;
-        if (isTakenBack) word = Answer::None;
-        if (isTakenBack || !isUnanswered()) {
-            setIn(_record.unanswered, _customer, true);
-            save();
-        }
+        if (word == Answer::Yes) word = Answer::None;
+        setIn(_record.unanswered, _customer, true);
+        save();
     }
     auto& shown = _shown[question];
     shown = {common::util::generateUuid(), _customer, technician()};
@@ -159,7 +153,6 @@ bool Answers::take(Question question, const std::optional<std::string>& id, Answ
     if (question != Question::Control && answer == Answer::Yes && asker != technician()) return false;
     set(user, asker, question, answer);
     if (question == Question::Control) {
-        _record.isAnybodyAsked = true;
         setIn(_record.unanswered, user, false);
         if (answer == Answer::No) endWelcome(user);
     }
@@ -171,8 +164,12 @@ bool Answers::take(Question question, const std::optional<std::string>& id, Answ
 
 Answer Answers::latest(Question question) const {
     const auto answer = find(_customer, technician(), question).answer;
-    const bool isWelcome = _record.isAnybodyWelcome && _customer == firstCustomer();
-    return answer == Answer::None && question == Question::Control && isWelcome ? Answer::Yes : answer;
+    const bool isYes = _hasCustomer && question == Question::Control && isWelcome();
+    return answer == Answer::None && isYes ? Answer::Yes : answer;
+}
+
+bool Answers::isWelcome() const {
+    return _record.isAnybodyWelcome && (!_hasCustomer || _customer == firstCustomer());
 }
 
 bool Answers::isRefused() const {
@@ -217,7 +214,7 @@ void Answers::beginControl(const std::string& user, const std::string& technicia
 }
 
 void Answers::endWelcome(const std::string& user) {
-    if (user == firstCustomer()) _record.isAnybodyWelcome = false;
+    if (!_hasCustomer || user == firstCustomer()) _record.isAnybodyWelcome = false;
 }
 
 } // namespace consent

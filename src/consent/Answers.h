@@ -61,8 +61,6 @@ public:
     void require(Question question, bool isResting);
     // Nobody is there to give one for the control.
     void pass();
-    // From now on it is no yes.
-    void endSilence();
     // Each time that the question is shown has an id of its own, and only an answer with it says yes: windows
     // that were busy may still have that of a former process open, and a technician's click on it.
     const std::string& show(Question question, bool isCustomerThere);
@@ -78,8 +76,8 @@ public:
     // Whether anybody has ever been kept out, also if they were allowed later, or has come while nobody was
     // there.
     bool hasRefused() const { return _record.hasRefused; }
-    // Whether anybody has ever been asked, or has allowed it.
-    bool isAnybodyAsked() const { return _record.isAnybodyAsked; }
+    // Whether who sits there lets in whoever comes.
+    bool isWelcome() const;
 
     // What is written down.
     struct Said {
@@ -97,9 +95,9 @@ public:
         std::string firstCustomer;
         std::string lastCustomer;
         bool isOnlyCustomer = true;
-        // To the first customer, until anybody asks them, or they keep one out.
-        bool isAnybodyWelcome = false;
-        bool isAnybodyAsked = false;
+        // To the first customer, until anybody asks them, or they keep one out. Where nobody has to sit, to
+        // everybody, until anybody is asked.
+        bool isAnybodyWelcome = true;
         bool hasRefused = false;
         std::vector<std::string> paused;
         std::vector<std::string> unanswered;

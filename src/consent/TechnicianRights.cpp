@@ -119,8 +119,6 @@ void TechnicianRights::setCustomer(const std::string& user, bool isAway) {
     const bool wasAway = std::exchange(_isCustomerAway, isAway);
     if (user == customer() && isAway == wasAway) return;
     if ((isAway && !wasAway) || (user != customer() && !customer().empty())) _isOpenedUnattended = false;
-    // The computer may sign them in again by itself, and nobody be there to be silent.
-    if (_hasCustomer && user.empty() && !customer().empty()) _answers.endSilence();
     // What has been said so far, the former one has.
     heed();
     const auto former = _answers.lastCustomer();
@@ -181,21 +179,11 @@ void TechnicianRights::setHelper(const std::string& name) {
 bool TechnicianRights::needsYes() const {
     // At the logon screen nobody can be asked.
     if (customer().empty()) return false;
-    switch (_answers.latest(Question::Control)) {
-        case Answer::Open:
-        case Answer::No:
-            return true;
-        // Nobody has to be asked. But who has been is not the only one.
-        case Answer::None:
-            return _answers.isAnybodyAsked() && !_isOpenedUnattended;
-        // Until somebody comes.
-        case Answer::Unasked:
-            return !_isCustomerAway && !_isOpenedUnattended;
-        case Answer::Yes:
-        case Answer::Silence:
-            return false;
-    }
-    return true;
+    const auto answer = _answers.latest(Question::Control);
+    if (answer == Answer::Open || answer == Answer::No) return true;
+    if (_isOpenedUnattended) return false;
+    // Who could not be asked is, as soon as they come.
+    return answer == Answer::None ? !_answers.isWelcome() : answer == Answer::Unasked && !_isCustomerAway;
 }
 
 void TechnicianRights::applyAnswers() {
@@ -235,9 +223,7 @@ bool TechnicianRights::isAnswerDue(Question question) const {
 
 bool TechnicianRights::isAsked(Question question) const {
     // Before anybody has come or asked there is nobody to ask for.
-    const bool isForNobody =
-        technician().empty() && stands(Obstacle::NobodyHelps) && _answers.latest(question) == Answer::None;
-    return !isForNobody && isAnswerDue(question) && !_word.isFresh(noTo(question));
+    return !technician().empty() && isAnswerDue(question) && !_word.isFresh(noTo(question));
 }
 
 const std::string& TechnicianRights::show(Question question) {

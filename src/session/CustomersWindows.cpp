@@ -14,8 +14,8 @@ using consent::Obstacle;
 using consent::Question;
 using consent::Right;
 
-// Somebody who has just signed in may wait so long for a desktop.
-constexpr std::int64_t longestAbsenceMs = 300'000;
+// In seconds. Somebody who has just signed in may wait so long for a desktop.
+constexpr int longestAbsence = 300;
 // Signs of life, one a second: the time to see the bar and to click on it, however short a session is, and
 // however often windows are ended or the screen is locked.
 constexpr int signsToPause = 3;
@@ -48,9 +48,13 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
     _queue.push([this] {
         _areNeeded |= common::wts::HasDesktop(WTSGetActiveConsoleSessionId());
         look();
-        // Somebody may have ended the desktop's program, and not who sits there.
-        if (!_areNeeded) waitForHand();
     });
+    _queue.push(
+        [this](bool& runAgain, std::uint32_t) {
+            runAgain = true;
+            watch();
+        },
+        1000);
 }
 
 void CustomersWindows::heedLostClicks(int silence) {
@@ -63,7 +67,6 @@ void CustomersWindows::heedLostClicks(int silence) {
 void CustomersWindows::setLinked(bool areLinked) {
     // They may have crashed as soon as they had written it down.
     _rights.heed();
-    ++_link;
     _areLinked = areLinked;
     _areNeeded |= areLinked;
     if (!areLinked) {
@@ -72,7 +75,6 @@ void CustomersWindows::setLinked(bool areLinked) {
         heedLostClicks();
     }
     _silence = 0;
-    if (areLinked) watch();
     look();
 }
 
@@ -80,21 +82,28 @@ void CustomersWindows::hear() {
     if (!_areLinked) return;
     ++_signs;
     if (std::exchange(_silence, 0) >= longestSilence || _signs == signsToPause) look();
-    watch();
 }
 
 void CustomersWindows::watch() {
-    if (std::exchange(_watchedLink, _link) == _link) return;
-    _queue.push(
-        [this, link = _link](bool& runAgain, std::uint32_t) {
-            if (link != _link) return;
-            runAgain = ++_silence < longestHang;
-            if (_silence == longestSilence) look();
-            if (runAgain) return;
-            _watchedLink = 0;
-            _onHanging();
-        },
-        1000);
+    if (_areLinked && ++_silence == longestSilence) look();
+    if (_silence == longestHang) _onHanging();
+    // Who comes back needs them again. Somebody may have ended the desktop's program, and not who sits there.
+    const auto lastTouch = _hand.GetLastLocalTick();
+    if (!_areNeeded && lastTouch > _unneededSince) {
+        _areNeeded = true;
+        look();
+    }
+    _absence = _rights.stands(Obstacle::NoWindows) ? _absence + 1 : 0;
+    if (_absence < longestAbsence) return;
+    if (_hasCustomer) {
+        _absence = 0;
+        return _onGone();
+    }
+    // Whoever sits there can't do without them.
+    if (GetTickCount64() - lastTouch < longestAbsence * 1000) return;
+    _areNeeded = false;
+    _unneededSince = GetTickCount64();
+    look();
 }
 
 void CustomersWindows::look() {
@@ -104,31 +113,6 @@ void CustomersWindows::look() {
     _rights.set(Obstacle::NoWindows, !areThere);
     // There is nobody who could be asked by them.
     if (!_areLinked && (isUserAway || !_areNeeded)) _rights.set(Obstacle::QuestionOpen, false);
-    const bool areMissed = !areThere && !isUserAway;
-    if (std::exchange(_areMissed, areMissed) == areMissed || !areMissed) return;
-    _queue.push(
-        [this, absence = ++_absence](bool& runAgain, std::uint32_t) {
-            if (!_areMissed || absence != _absence) return;
-            if (_hasCustomer) return _onGone();
-            // Whoever sits there can't do without them.
-            runAgain = GetTickCount64() - _hand.GetLastLocalTick() < longestAbsenceMs;
-            if (runAgain) return;
-            _areNeeded = false;
-            look();
-            waitForHand();
-        },
-        longestAbsenceMs);
-}
-
-// Who comes back needs them again.
-void CustomersWindows::waitForHand() {
-    _queue.push(
-        [this, start = GetTickCount64()](bool& runAgain, std::uint32_t) {
-            _areNeeded |= _hand.GetLastLocalTick() > start;
-            runAgain = !_areNeeded;
-            if (_areNeeded) look();
-        },
-        1000);
 }
 
 } // namespace solvane::service

@@ -45,9 +45,9 @@ private:
     static constexpr int longestSilence = 5;
 
     void heedLostClicks(int silence);
+    // Every second.
     void watch();
     void look();
-    void waitForHand();
 
     consent::TechnicianRights& _rights;
     const bool _hasCustomer;
@@ -59,13 +59,10 @@ private:
     common::events::IEventBus::Connection _sessionChanges;
     bool _areLinked = false;
     int _signs = 0;
-    int _link = 0;
-    // Whose windows have spoken, and for how many seconds they have not.
-    int _watchedLink = 0;
+    // For how many seconds they have not spoken, and somebody has been without them.
     int _silence = 0;
-    bool _areMissed = false;
-    // Only the latest one has its time limit.
     int _absence = 0;
+    std::uint64_t _unneededSince = GetTickCount64();
 };
 
 } // namespace solvane::service

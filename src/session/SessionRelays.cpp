@@ -161,9 +161,10 @@ void SessionController::remoteControlAnswered() {
 }
 
 void SessionController::sendPermissionAnswer() {
-    if (!_controlAnswer.isDue) return;
-    _controlAnswer.sent = Clock::now();
     const auto answer = _rights.latest(Question::Control);
+    // The customer may have been asked anew while the link was away.
+    if (!_controlAnswer.isDue || answer == Answer::Open) return;
+    _controlAnswer.sent = Clock::now();
     send(ComposeRemoteControlPermissionResponse(answer == Answer::No, answer == Answer::Silence));
 }
 
