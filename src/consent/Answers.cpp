@@ -9,8 +9,8 @@
 namespace consent {
 
 JSON_RECORD(Answers::Said, user, technician, question, answer, word)
-JSON_RECORD(Answers::Record, technician, helper, firstCustomer, lastCustomer, isOnlyCustomer,
-            isAnybodyWelcome, hasRefused, paused, unanswered, said)
+JSON_RECORD(Answers::Record, technician, asker, firstCustomer, lastCustomer, isOnlyCustomer, isAnybodyWelcome,
+            hasRefused, paused, unanswered, said)
 
 namespace {
 
@@ -68,23 +68,27 @@ void Answers::setCustomer(const std::string& user) {
 }
 
 void Answers::setTechnician(const std::string& name) {
-    const auto former = technician();
-    if (name == former) return;
-    _record.technician = name;
-    // Who leaves before the end of a pause needs a new yes from everybody who has made one.
-    if (former.empty()) return save();
-    for (const auto& user : _record.paused) {
-        if (find(user, former, Question::Control).answer != Answer::No)
-            beginControl(user, former, Answer::Open);
-        _record.hasRefused = true;
-    }
+    endYesDuringPause(name);
+    _record.technician = _record.asker = name;
     save();
 }
 
-void Answers::setHelper(const std::string& name) {
-    if (name == helper()) return;
-    _record.helper = name;
+void Answers::setAsker(const std::string& name) {
+    endYesDuringPause(name);
+    _record.asker = name;
     save();
+}
+
+// Who leaves before the end of a pause needs a new yes from everybody who has made one.
+void Answers::endYesDuringPause(const std::string& next) {
+    for (const auto& former : {technician(), asker()}) {
+        if (former.empty() || former == next) continue;
+        for (const auto& user : _record.paused) {
+            if (find(user, former, Question::Control).answer != Answer::No)
+                beginControl(user, former, Answer::Open);
+            _record.hasRefused = true;
+        }
+    }
 }
 
 void Answers::setPaused(bool isPaused) {
@@ -103,7 +107,7 @@ void Answers::welcomeNobody() {
 }
 
 void Answers::refuse() {
-    auto& said = at(lastCustomer(), technician(), Question::Control);
+    auto& said = at(lastCustomer(), asker(), Question::Control);
     // Then it is for somebody else, or known.
     if (said.word != Answer::None) return;
     said.word = Answer::No;
@@ -117,7 +121,7 @@ void Answers::require(Question question, bool isResting) {
     if (question == Question::Control) {
         endWelcome(_customer);
         if (!isResting) setIn(_record.unanswered, _customer, true);
-        beginControl(_customer, technician(), answer);
+        beginControl(_customer, asker(), answer);
     } else {
         set(_customer, technician(), question, answer);
     }
@@ -127,19 +131,21 @@ void Answers::require(Question question, bool isResting) {
 void Answers::pass() {
     _record.hasRefused |= _hasCustomer;
     endWelcome(lastCustomer());
-    beginControl(_customer, technician(), Answer::Unasked);
+    beginControl(_customer, asker(), Answer::Unasked);
     save();
 }
 
 const std::string& Answers::show(Question question, bool isCustomerThere) {
     if (question == Question::Control && isCustomerThere) {
-        auto& word = at(_customer, technician(), question).word;
-        if (word == Answer::Yes) word = Answer::None;
+        auto& said = at(_customer, asker(), question);
+        if (said.word == Answer::Yes) said.word = Answer::None;
+        // They have come, and may leave without an answer.
+        if (said.answer == Answer::Unasked) said.answer = Answer::Open;
         setIn(_record.unanswered, _customer, true);
         save();
     }
     auto& shown = _shown[question];
-    shown = {common::util::generateUuid(), _customer, technician()};
+    shown = {common::util::generateUuid(), _customer, askerOf(question)};
     return shown.id;
 }
 
@@ -147,11 +153,12 @@ bool Answers::take(Question question, const std::optional<std::string>& id, Answ
     const auto shown = _shown.find(question);
     const bool isShown = shown != _shown.end() && id == shown->second.id;
     if (!isShown && answer != Answer::No) return false;
-    const auto [_, user, asker] = isShown ? shown->second : Shown{{}, lastCustomer(), technician()};
+    const auto [_, user, technician] = isShown ? shown->second : Shown{{}, lastCustomer(), askerOf(question)};
     if (isShown) _shown.erase(shown);
     // What these allow would be done for who helps by now.
-    if (question != Question::Control && answer == Answer::Yes && asker != technician()) return false;
-    set(user, asker, question, answer);
+    if (question != Question::Control && answer == Answer::Yes && technician != this->technician())
+        return false;
+    set(user, technician, question, answer);
     if (question == Question::Control) {
         setIn(_record.unanswered, user, false);
         if (answer == Answer::No) endWelcome(user);
@@ -163,9 +170,20 @@ bool Answers::take(Question question, const std::optional<std::string>& id, Answ
 }
 
 Answer Answers::latest(Question question) const {
-    const auto answer = find(_customer, technician(), question).answer;
-    const bool isYes = _hasCustomer && question == Question::Control && isWelcome();
-    return answer == Answer::None && isYes ? Answer::Yes : answer;
+    return question == Question::Control ? controlOf(asker())
+                                         : find(_customer, technician(), question).answer;
+}
+
+Answer Answers::controlOf(const std::string& technician) const {
+    const auto answer = find(_customer, technician, Question::Control).answer;
+    return answer == Answer::None && _hasCustomer && isWelcome() ? Answer::Yes : answer;
+}
+
+bool Answers::isAnybodyLetIn() const {
+    return std::any_of(_record.said.begin(), _record.said.end(), [this](const Said& said) {
+        return said.user == _customer && said.question == Question::Control &&
+               (said.answer == Answer::Yes || said.answer == Answer::Silence);
+    });
 }
 
 bool Answers::isWelcome() const {

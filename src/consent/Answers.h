@@ -33,14 +33,15 @@ public:
     // by whoever comes.
     Answers(common::ISafeStore& store, bool hasCustomer);
 
-    // Between whom the questions are from now on: nobody has to sit there, or to have a name. The servers
-    // don't repeat who has asked, so the next process finds the technician here.
+    // Who sits there from now on, nobody perhaps, and who has the session, also on hold.
     void setCustomer(const std::string& user);
     void setTechnician(const std::string& name);
-    void setHelper(const std::string& name);
     const std::string& customer() const { return _customer; }
     const std::string& technician() const { return _record.technician; }
-    const std::string& helper() const { return _record.helper; }
+    // For whom the question for the control is: a colleague can ask meanwhile. The servers don't repeat it,
+    // so the next process finds it here.
+    void setAsker(const std::string& name);
+    const std::string& asker() const { return _record.asker; }
     // Also while nobody is there, and in a process before this one.
     const std::string& lastCustomer() const { return _record.lastCustomer; }
     // Who has begun the session.
@@ -67,7 +68,12 @@ public:
     // Whether the answer counts. A no always does.
     bool take(Question question, const std::optional<std::string>& id, Answer answer);
 
+    // To who asks.
     Answer latest(Question question) const;
+    // To who has the session.
+    Answer control() const { return controlOf(technician()); }
+    // Whether who sits there has let in anybody who could come back.
+    bool isAnybodyLetIn() const;
     // Whether the customer has been asked for the control, in whoever's name, and has not answered that yet.
     bool isUnanswered() const;
     // Whether who sits there, or did last, has said no to the technician; or to another one, and nothing to
@@ -91,7 +97,7 @@ public:
     };
     struct Record {
         std::string technician;
-        std::string helper;
+        std::string asker;
         std::string firstCustomer;
         std::string lastCustomer;
         bool isOnlyCustomer = true;
@@ -105,6 +111,11 @@ public:
     };
 
 private:
+    const std::string& askerOf(Question question) const {
+        return question == Question::Control ? asker() : technician();
+    }
+    Answer controlOf(const std::string& technician) const;
+    void endYesDuringPause(const std::string& next);
     Said find(const std::string& user, const std::string& technician, Question question) const;
     Said& at(const std::string& user, const std::string& technician, Question question);
     void set(const std::string& user, const std::string& technician, Question question, Answer answer);

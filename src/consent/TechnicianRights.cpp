@@ -13,6 +13,11 @@ constexpr No noTo(Question question) {
     return static_cast<No>(static_cast<int>(No::ToControl) + static_cast<int>(question));
 }
 
+// Nobody is spared a rule by having none.
+std::string nameFor(const std::string& name) {
+    return name.empty() ? "?" : name;
+}
+
 } // namespace
 
 TechnicianRights::Obstacles TechnicianRights::obstaclesTo(Right right) const {
@@ -152,49 +157,53 @@ void TechnicianRights::beginAgain(bool hasRefused) {
 }
 
 void TechnicianRights::setTechnician(const std::string& givenName) {
-    // Nobody is spared a rule by having none.
-    const auto name = givenName.empty() ? "?" : givenName;
-    if (name == technician()) return;
-    // Who leaves before the end of a pause needs a new yes.
-    heed();
-    const bool isOther = !technician().empty();
-    // Who was paused can come back, and a yes to the next one ends that pause.
-    if (isOther && stands(Obstacle::Paused) && !_word.stands(No::ToSomebody)) _word.add(No::ToSomebody);
-    _isOpenedUnattended = false;
+    const auto name = nameFor(givenName);
+    const auto former = technician();
+    if (name == former && name == asker()) return;
+    interrupt(name);
     _answers.setTechnician(name);
-    // With an agent, whoever takes over may be the one who was refused, and nobody asked for them.
-    const bool isUnclear = !needsYes() && _answers.latest(Question::Control) != Answer::Yes;
-    if (!_hasCustomer && isOther && isUnclear && _word.hasRefusedAnybody()) say(No::Paused);
+    if (name != former) {
+        _isOpenedUnattended = false;
+        // With an agent, whoever takes over may be the one who was refused, and nobody asked for them.
+        const bool isUnclear = !needsYes(_answers.control()) && _answers.control() != Answer::Yes;
+        if (!_hasCustomer && !former.empty() && isUnclear && _word.hasRefusedAnybody()) say(No::Paused);
+    }
     applyAnswers();
     // Who takes over may be no better off, but the customer is asked for them.
     _changed();
 }
 
-void TechnicianRights::setHelper(const std::string& name) {
-    // In this order: what has been cut short is done again then.
-    setTechnician(name);
-    _answers.setHelper(name);
+void TechnicianRights::setAsker(const std::string& givenName) {
+    const auto name = nameFor(givenName);
+    interrupt(name);
+    _answers.setAsker(name);
 }
 
-bool TechnicianRights::needsYes() const {
+// Who leaves before the end of a pause needs a new yes: they can come back, and a yes to the next one ends
+// it.
+void TechnicianRights::interrupt(const std::string& next) {
+    heed();
+    const bool isOther = !technician().empty() && next != technician();
+    if (isOther && stands(Obstacle::Paused) && !_word.stands(No::ToSomebody)) _word.add(No::ToSomebody);
+}
+
+bool TechnicianRights::needsYes(Answer control) const {
     // At the logon screen nobody can be asked.
     if (customer().empty()) return false;
-    const auto answer = _answers.latest(Question::Control);
-    if (answer == Answer::Open || answer == Answer::No) return true;
+    if (control == Answer::Open || control == Answer::No) return true;
     if (_isOpenedUnattended) return false;
     // Who could not be asked is, as soon as they come.
-    return answer == Answer::None ? !_answers.isWelcome() : answer == Answer::Unasked && !_isCustomerAway;
+    return control == Answer::None ? !_answers.isWelcome() : control == Answer::Unasked && !_isCustomerAway;
 }
 
 void TechnicianRights::applyAnswers() {
     const auto obstacle = [](bool stands, Obstacle which) { return stands ? bit(which) : 0; };
     const bool areFilesOpen = !_hasCustomer || _answers.latest(Question::Files) == Answer::Yes;
     // Where nobody has to sit, nobody has to be asked for that either.
-    const bool isUnasked =
-        _hasCustomer && !customer().empty() && _answers.latest(Question::Control) == Answer::Unasked;
+    const bool isUnasked = _hasCustomer && !customer().empty() && _answers.control() == Answer::Unasked;
     constexpr auto all = bit(Obstacle::Asked) | bit(Obstacle::Declined) | bit(Obstacle::Paused) |
                          bit(Obstacle::Unasked) | bit(Obstacle::FilesNotAllowed);
-    change((_obstacles & ~all) | obstacle(needsYes(), Obstacle::Asked) |
+    change((_obstacles & ~all) | obstacle(needsYes(_answers.control()), Obstacle::Asked) |
            obstacle(_answers.isRefused(), Obstacle::Declined) |
            obstacle(_answers.isPaused(), Obstacle::Paused) | obstacle(isUnasked, Obstacle::Unasked) |
            obstacle(!areFilesOpen, Obstacle::FilesNotAllowed));
@@ -209,7 +218,7 @@ bool TechnicianRights::require(Question question) {
 
 bool TechnicianRights::passUnasked() {
     const bool isOthers = !customer().empty() && !isFor(customer());
-    if (isOthers || _answers.isUnanswered() || (_hasCustomer && hasRefusedAnybody())) return false;
+    if (isOthers || _answers.isUnanswered() || hasRefusedAnybody()) return false;
     _answers.pass();
     applyAnswers();
     return true;
@@ -217,13 +226,13 @@ bool TechnicianRights::passUnasked() {
 
 // Whoever takes over waits for an answer without having asked.
 bool TechnicianRights::isAnswerDue(Question question) const {
-    return question == Question::Control ? stands(Obstacle::Asked) && _answers.latest(question) != Answer::No
-                                         : _answers.latest(question) == Answer::Open;
+    const auto answer = _answers.latest(question);
+    return question == Question::Control ? answer != Answer::No && needsYes(answer) : answer == Answer::Open;
 }
 
 bool TechnicianRights::isAsked(Question question) const {
     // Before anybody has come or asked there is nobody to ask for.
-    return !technician().empty() && isAnswerDue(question) && !_word.isFresh(noTo(question));
+    return !asker().empty() && isAnswerDue(question) && !_word.isFresh(noTo(question));
 }
 
 const std::string& TechnicianRights::show(Question question) {

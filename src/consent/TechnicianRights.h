@@ -102,11 +102,14 @@ public:
     // is away can't be asked, and needs no windows.
     void setCustomer(const std::string& user, bool isAway);
     void setTechnician(const std::string& name);
-    // Who has the session. A colleague may have asked since.
-    void setHelper(const std::string& name);
-    const std::string& helper() const { return _answers.helper(); }
+    // For whom the control is asked next: a colleague perhaps, while the session is on hold. What the one who
+    // has it may do stays as it is.
+    void setAsker(const std::string& name);
     const std::string& customer() const { return _answers.customer(); }
     const std::string& technician() const { return _answers.technician(); }
+    const std::string& asker() const { return _answers.asker(); }
+    // Whether they may come back at any time, whoever has the session now.
+    bool isAnybodyLetIn() const { return _answers.isAnybodyLetIn(); }
     // Whose desktop the session may open by itself. Who has begun one has asked for help with their own.
     bool isFor(const std::string& user) const { return !_hasCustomer || user == _answers.firstCustomer(); }
     // The same where somebody has sat there meanwhile: nobody gets another one's.
@@ -154,8 +157,9 @@ private:
     Obstacles obstaclesTo(Right right) const;
     Obstacles standing() const;
     void change(Obstacles obstacles);
-    // Whether the customer has to let them in first.
-    bool needsYes() const;
+    // Whether the customer has to let in first whom they have answered so.
+    bool needsYes(Answer control) const;
+    void interrupt(const std::string& next);
     void applyAnswers();
     bool isAnswerDue(Question question) const;
 

@@ -126,7 +126,7 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
     _session.onPauseKnown(isThoughtPaused);
 
     // Only on hold may a colleague have asked since.
-    if (!helper.empty() && (!isOnHold || helper != _rights.helper())) {
+    if (!helper.empty() && (!isOnHold || helper != _rights.technician())) {
         help(helper);
     } else if (_rights.latest(consent::Question::Control) == consent::Answer::No) {
         // The process before this one may not have come to it.

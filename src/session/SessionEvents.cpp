@@ -43,7 +43,7 @@ void IncomingMessages::addSessionEvents() {
         [this](const auto&, const auto&, bool isHistory) { setHelping(false, isHistory); });
     events.on<ReturnedFromTechnicalHold>([this](const auto&, const auto&, bool isHistory) {
         // A yes to a colleague who has asked meanwhile is none to them.
-        if (!isHistory && !_rights.helper().empty()) help(_rights.helper());
+        if (!isHistory && !_rights.technician().empty()) help(std::string(_rights.technician()));
         setHelping(true, isHistory);
     });
     events.on<Transferred>([this](const Transferred& event, const auto&, bool isHistory) {
@@ -100,17 +100,17 @@ void IncomingMessages::addRemoteAccessEvents() {
 
 void IncomingMessages::setHelper(const flatbuffers::String* name) {
     if (!name) return;
-    const auto former = _rights.helper();
+    const auto former = _rights.technician();
     help(beginningOf(name));
     // Their page may still be connected, and would show what the next one is allowed to see.
-    if (!former.empty() && former != _rights.helper())
+    if (!former.empty() && former != _rights.technician())
         _session.notify(&Client::onSessionControllerRemoteControlRequested);
 }
 
 void IncomingMessages::help(const std::string& technician) {
     // What has been answered for another one is not told any more.
-    if (technician != _rights.technician()) _session.forgetPermissionAnswer();
-    _rights.setHelper(technician);
+    if (technician != _rights.asker()) _session.forgetPermissionAnswer();
+    _rights.setTechnician(technician);
     // They would wait for a picture, and can ask again.
     if (_rights.latest(consent::Question::Control) == consent::Answer::No) _session.remoteControlAnswered();
 }

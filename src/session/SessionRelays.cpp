@@ -142,7 +142,7 @@ void SessionController::askCustomer() {
         _logonScreen.isUserAway())
         return;
     if (_rights.isAsked(Question::Control)) {
-        notify(&Client::onSessionControllerRemoteControlPermissionRequest, _rights.technician());
+        notify(&Client::onSessionControllerRemoteControlPermissionRequest, _rights.asker());
     } else if (_rights.isAsked(Question::Files)) {
         notify(&Client::onSessionControllerFileBrowserPermissionRequest);
     } else if (_rights.may(Right::AskCustomer)) {

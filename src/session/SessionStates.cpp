@@ -249,8 +249,8 @@ SessionController::State SessionController::askForRemoteControl(std::string tech
     report(tags::healthSessionRemoteControlPermissionRequest);
     forgetPermissionAnswer();
     _isRefusalTold = false;
-    // Only who is asked for. A technician who helps could take another one's name, and with it his rights.
-    _rights.setTechnician(technician);
+    // Who helps asks for themselves, whatever name they take.
+    _rights.setAsker(_rights.stands(Obstacle::NobodyHelps) ? technician : _rights.technician());
     if (_logonScreen.isUserAway() && _rights.passUnasked()) {
         send(ComposeRemoteControlPermissionResponse(true, true));
         return _machine.state();

@@ -161,18 +161,19 @@ void UiController::onSessionControllerClipboardSyncToggled(bool isEnabled) {
     tellClipboard();
 }
 
-// The right to ask is the least of all: without it there is nothing that could be paused. Who is on hold
-// comes back whenever they like.
+// The right to ask is the least of all: without it there is nothing that could be paused. Who is on hold, or
+// has handed over, comes back whenever they like.
 void UiController::tellAccess() {
     using consent::Obstacle;
     using consent::Right;
     const bool isPaused = _rights.stands(Obstacle::Paused);
     _hasBeenHelped |= _rights.may(Right::AskCustomer);
-    const bool isThere =
-        !_isOver && _hasBeenHelped && _rights.mayWithout(Obstacle::NobodyHelps, Right::AskCustomer);
+    const bool mayCome =
+        _rights.mayWithout(Obstacle::NobodyHelps, Right::AskCustomer) || _rights.isAnybodyLetIn();
+    const bool isThere = !_isOver && _hasBeenHelped && !_rights.stands(Obstacle::Ended) && mayCome;
     const bool seesScreen = _rights.mayWithout(Obstacle::Paused, Right::SeeScreen);
-    const TechnicianAccess access{isPaused || isThere,  seesScreen, isPaused, !_rights.isSilenceYes(),
-                                  _rights.technician(), ++_access,  _click};
+    const TechnicianAccess access{isPaused || isThere, seesScreen, isPaused, !_rights.isSilenceYes(),
+                                  _rights.asker(),     ++_access,  _click};
     const bool isTold = sendIfThere(access);
     // What is new in it counts once the customer can read it.
     const int allowed = isTold && isThere ? (seesScreen ? 2 : 1) : 0;

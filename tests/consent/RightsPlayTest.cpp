@@ -54,7 +54,8 @@ struct User {
         welcome.erase(technician);
         files.erase(technician);
     }
-    void answer(Answer answer, const std::string& technician, const std::string& helper) {
+    // A pause that is younger than the question outlives a yes.
+    void answer(Answer answer, const std::string& technician, const std::string& asker, bool isPauseOlder) {
         auto& word = words[technician];
         if (answer == Answer::No) declined.insert(technician);
         if (answer == Answer::Yes) declined.erase(technician);
@@ -62,8 +63,8 @@ struct User {
         if (answer == Answer::No) welcome.erase(technician);
         if (answer == Answer::Yes) {
             word = Word::Allowed;
-            if (paused == technician) paused = helper;
-            if (technician == helper) endPause(helper);
+            if (paused == technician) paused = asker;
+            if (technician == asker && isPauseOlder) endPause(asker);
         } else if (answer == Answer::No) {
             word = Word::Refused;
             trustNobody();
@@ -130,8 +131,8 @@ private:
     void take(unsigned number) {
         using Steps = std::vector<void (Play::*)()>;
         static const Steps byThemselves{&Play::rest, &Play::crash, &Play::endSession};
-        static const Steps ofTechnicians{&Play::askForFiles, &Play::handOver, &Play::handOver,
-                                         &Play::handOver, &Play::askForControl};
+        static const Steps ofTechnicians{&Play::askForFiles, &Play::handOver,      &Play::handOver,
+                                         &Play::handOver,    &Play::askForControl, &Play::askForColleague};
         static const Steps ofUsers{&Play::answer, &Play::pause, &Play::leave, &Play::answer,
                                    &Play::pause,  &Play::come,  &Play::resume};
         _number = number;
@@ -165,13 +166,15 @@ private:
         for (auto& [name, other] : _users) {
             if (other.isHeld) other.welcome.erase(_technician);
         }
-        _technician = technician;
+        _technician = _asker = technician;
         tell(technician + " helps");
         _rights->setTechnician(technician);
     }
     void askForControl() {
         handOver();
         tell(_technician + " asks for control");
+        _rights->setAsker(_technician);
+        _asker = _technician;
         const bool wasWelcome = _users[_last].welcome.count(_technician) > 0;
         user().beAskedFor(_technician);
         if (_isAway && _rights->passUnasked()) {
@@ -179,6 +182,22 @@ private:
             _passed.insert(_technician);
             return;
         }
+        _rights->require(Question::Control);
+        for (auto& [name, other] : _users) {
+            if (!_hasCustomer || name == _name) other.trustNobody();
+        }
+    }
+    // For a colleague, while the session is on hold: nobody else wins or loses anything by it.
+    void askForColleague() {
+        const auto colleague = pick({"Anna", "Ben", "Carl"});
+        if (colleague == _technician || _isAway) return;
+        tell(colleague + " asks for control while " + _technician + " has the session");
+        for (auto& [name, other] : _users) {
+            if (other.isHeld) other.welcome.erase(_technician);
+        }
+        user().beAskedFor(colleague);
+        _rights->setAsker(colleague);
+        _asker = colleague;
         _rights->require(Question::Control);
         for (auto& [name, other] : _users) {
             if (!_hasCustomer || name == _name) other.trustNobody();
@@ -199,14 +218,14 @@ private:
                                                                  {Answer::Yes, " says yes"},
                                                                  {Answer::No, " says no"},
                                                                  {Answer::Silence, " says nothing"}};
-        const auto [question, technician, id] = *std::exchange(_question, {});
+        const auto [question, technician, id, isPauseOlder] = *std::exchange(_question, {});
         const auto& [answer, text] = answers[choose(std::size(answers))];
         tell(_name + text);
         _rights->hear(question, answer, id);
         _rights->set(Obstacle::QuestionOpen, false);
 
         user().hasRefused |= answer == Answer::No;
-        if (question == Question::Control) user().answer(answer, technician, _technician);
+        if (question == Question::Control) user().answer(answer, technician, _asker, isPauseOlder);
         // This one names nobody.
         else if (answer == Answer::Yes && technician == _technician)
             user().files.insert(technician);
@@ -216,6 +235,7 @@ private:
         tell(_name + " pauses");
         _rights->say(No::Paused);
         user().paused = _technician;
+        if (_question) _question->isPauseOlder = false;
     }
     void resume() {
         if (_isAway || !_rights->stands(Obstacle::Paused)) return;
@@ -297,9 +317,10 @@ private:
         _users[_last].isHeld = _rights->stands(Obstacle::Paused);
         for (const auto question : {Question::Control, Question::Files}) {
             if (_question || _isAway || !_rights->isAsked(question)) continue;
-            _question = {question, _technician, _rights->show(question)};
+            const auto& technician = question == Question::Files ? _technician : _asker;
+            _question = {question, technician, _rights->show(question)};
             _rights->set(Obstacle::QuestionOpen, true);
-            tell("  " + _name + " is asked for " + (question == Question::Files ? "files" : _technician));
+            tell("  " + _name + " is asked for " + (question == Question::Files ? "files" : technician));
         }
     }
 
@@ -312,6 +333,7 @@ private:
         Question question;
         std::string technician;
         std::string id;
+        bool isPauseOlder = true;
     };
 
     const bool _hasCustomer;
@@ -326,6 +348,8 @@ private:
     // Who has asked while nobody was there, and has to ask whoever comes.
     std::set<std::string> _passed;
     std::string _technician;
+    // For whom they ask, be it a colleague.
+    std::string _asker;
     std::optional<Shown> _question;
     unsigned _number = 0;
     std::string _course;

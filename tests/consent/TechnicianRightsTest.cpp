@@ -547,3 +547,18 @@ TEST_CASE("A pause from before the process is that of who sits there at its star
     gate.meet("Paula", "Anna");
     CHECK(gate.allowed() == "");
 }
+
+TEST_CASE("Behind a lock, nobody gets in at an agent's by a question that the customer has left or refused") {
+    Gate gate(false);
+    const bool hasRefusedAnother = GENERATE(true, false);
+    gate.meet("Paula", "Anna", true);
+    if (hasRefusedAnother) gate.word("Paula").add(No::ToSomebody);
+    REQUIRE(gate.rights->passUnasked() != hasRefusedAnother);
+    if (hasRefusedAnother) return;
+    CHECK(gate.allowed() == "control files");
+    gate.rights->setCustomer("Paula", false);
+    CHECK(gate.allowed() == "");
+    gate.rights->show(Question::Control);
+    gate.rights->setCustomer("Paula", true);
+    CHECK(gate.allowed() == "");
+}

@@ -518,6 +518,14 @@ TEST_CASE("A file that was meant for one technician does not go to the next one 
     session.told();
     session.answer(consent::Question::Control, answer);
     CHECK((session.told() == Lines{"FileOffered"}) == (answer == consent::Answer::Yes));
+    // Nor what is on its way by then.
+    session.happens(file(Happened::FileOffered, "own-1"));
+    CHECK(session.done() == (answer == consent::Answer::Yes ? Lines{"upload own-1"} : Lines{}));
+    session.happens(pickedUp("4", 4));
+    session.answer(consent::Question::Control, consent::Answer::Yes);
+    session.done();
+    session.happens(pickedUp("5", 5, "Ben"));
+    CHECK(session.done() == (answer == consent::Answer::Yes ? Lines{} : Lines{"stop own-1"}));
     // Theirs goes to whoever the customer writes to.
     session.session->requestFileSend("/home/anna/for-ben.pdf");
     session.settle();

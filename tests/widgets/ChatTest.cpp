@@ -210,6 +210,26 @@ TEST_CASE_METHOD(ChatFixture, "who pauses while typing in another program writes
     CHECK(input->toPlainText() == "Hi");
 }
 
+TEST_CASE_METHOD(WindowsFixture, "who types on into a chat that takes no text presses none of its buttons") {
+    MainWindow window{theme, {true, true, helper::ApplicationType::Unattended}};
+    int pauses = 0;
+    window.setPauseHandler([&] { ++pauses; });
+    QWidget editor;
+    editor.show();
+    window.show();
+    window.showAccess({true});
+    window.activateWindow();
+    settle();
+    for (int i = 0; i < 2; ++i) {
+        REQUIRE(QTest::qWaitForWindowActive(&window));
+        QTest::keyClicks(QApplication::focusWidget(), "a b c");
+        editor.activateWindow();
+        REQUIRE(QTest::qWaitForWindowActive(&editor));
+        window.activateWindow();
+    }
+    CHECK(pauses == 0);
+}
+
 TEST_CASE_METHOD(ChatFixture, "Return sends what was typed, without the blanks around it") {
     std::vector<std::string> sent;
     window.setSendMessageHandler([&](const std::string& text) { sent.push_back(text); });

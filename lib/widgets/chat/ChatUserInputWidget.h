@@ -19,7 +19,8 @@ class ChatUserInputWidget final : public QWidget {
 public:
     ChatUserInputWidget(const ThemeController& theme, QWidget* parent);
 
-    void takeFocus() { _input->setFocus(Qt::OtherFocusReason); }
+    // Where nobody can write, the window itself has the keyboard: a blank would press its first button.
+    void takeFocus() { (isEnabled() ? _input : window())->setFocus(Qt::OtherFocusReason); }
     // A key that was pressed elsewhere.
     void write(QKeyEvent& key);
     // Puts it before whatever has been typed already.

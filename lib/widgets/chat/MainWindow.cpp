@@ -234,6 +234,8 @@ void MainWindow::onItemAdded(ChatMessageContainerWidget::ChatItemType type) {
     if (!_scrollTimer.isActive()) _scrollTimer.start();
     if (_messages->isOver()) {
         // The window goes soon, and with it what it says of lost files.
+        // Its keyboard would go to the next button.
+        if (_input->isAncestorOf(focusWidget())) setFocus();
         _input->setEnabled(false);
     } else if (type == ChatMessageContainerWidget::ChatItemType::System) {
         return;

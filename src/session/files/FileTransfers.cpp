@@ -118,7 +118,7 @@ void FileTransfers::offer(const FileTransferInfo& file) {
     // A technician may ask for thousands, and asks again.
     if (!file.isFetched()) {
         const auto* const known = _unsent.find(file.guid);
-        transfer.recipient = known ? known->recipient : _rights.helper();
+        transfer.recipient = known ? known->recipient : _rights.technician();
         _unsent.remove(file.guid);
         transfer.owner = _rights.customer();
         _unsent.add({file.guid,
@@ -241,6 +241,7 @@ void FileTransfers::addOffered(const FileOffered& offered, const std::string& te
     } else if (const auto* const ours = _unsent.find(info.guid)) {
         transfer.isOurs = true;
         transfer.owner = ours->user;
+        transfer.recipient = ours->recipient;
         info.path = ours->path;
         info.size = ours->size;
     }
@@ -304,6 +305,11 @@ bool FileTransfers::isTechnicianBarred() const {
     return _rights.isRefused() || _rights.stands(consent::Obstacle::Asked);
 }
 
+bool FileTransfers::isForTechnician(const Transfer& transfer) const {
+    return transfer.info.isFetched() || transfer.recipient == _rights.technician() ||
+           !(isTechnicianBarred() || _rights.stands(consent::Obstacle::Unasked));
+}
+
 // A lost link alone stops none, nor does a technician who asks once more. The client's own logs are none of
 // the customer's files.
 bool FileTransfers::isFetchingRefused(const FileTransferInfo& info) const {
@@ -322,7 +328,9 @@ void FileTransfers::goOn(Transfer& transfer) {
         isIncoming(transfer.info)
             ? transfer.info.isAutoDownload
             : transfer.info.transferType == static_cast<std::int32_t>(TransferType::Requested);
-    if (transfer.isRunning && isTechnicians && (_rights.isRefused() || _areWindowsAway)) {
+    const bool isKept = isTechnicians ? _rights.isRefused() || _areWindowsAway
+                                      : !isIncoming(transfer.info) && !isForTechnician(transfer);
+    if (transfer.isRunning && isKept) {
         transfer.isRunning = false;
         _manager.stopTransfer(transfer.info.guid);
     }
@@ -343,7 +351,7 @@ bool FileTransfers::mayStart(const Transfer& transfer) const {
         return transfer.stage == Stage::Moving && _isTechnicianHere &&
                (!transfer.info.isAutoDownload || _rights.may(consent::Right::Change));
     return (transfer.stage == Stage::Waiting || transfer.stage == Stage::Moving) &&
-           transfer.known.count(FileTransferEvent::FileOffered) &&
+           transfer.known.count(FileTransferEvent::FileOffered) && isForTechnician(transfer) &&
            (transfer.info.transferType != static_cast<std::int32_t>(TransferType::Requested) ||
             _rights.may(consent::Right::ReadFiles));
 }
@@ -440,9 +448,7 @@ void FileTransfers::tellService(Transfer& transfer) {
     if (transfer.isOurs && !transfer.known.count(FileTransferEvent::FileOffered) &&
         !transfer.told.count(FileTransferEvent::FileOffered)) {
         // One that is cancelled before anybody has seen it was never there.
-        if (!_isTechnicianHere || transfer.stage == Stage::Cancelled ||
-            (transfer.recipient != _rights.technician() && isTechnicianBarred()))
-            return;
+        if (!_isTechnicianHere || transfer.stage == Stage::Cancelled || !isForTechnician(transfer)) return;
         auto offered = info;
         // The technician saves it without asking anybody.
         offered.isAutoDownload = true;

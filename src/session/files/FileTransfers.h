@@ -105,6 +105,8 @@ private:
     void goOnWithAll();
     // Whoever helps now.
     bool isTechnicianBarred() const;
+    // Whether who has the session may get what the customer sends.
+    bool isForTechnician(const Transfer& transfer) const;
     bool isFetchingRefused(const FileTransferInfo& info) const;
     void goOn(Transfer& transfer);
     bool mayStart(const Transfer& transfer) const;
