@@ -226,8 +226,7 @@ void tryProcessChecker(const fs::path& staging) {
 void takeBack(const fs::path& folder, std::initializer_list<std::wstring> services) {
     common::wts::KillProcessesInFolder(folder, std::chrono::seconds(5));
     for (const auto& service : services) common::serviceutils::stopAndDeleteService(service);
-    std::error_code ignored;
-    fs::remove_all(folder, ignored);
+    common::util::removeFolder(folder);
 }
 
 void checkVersion(const fs::path& folder) {

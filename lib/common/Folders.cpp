@@ -60,8 +60,8 @@ std::error_code createPrivateDirectory(const fs::path& path) {
     return platform::makeOwnFolder(path);
 }
 
-void removeFolder(const fs::path& path) {
-    platform::removeFolder(path);
+bool removeFolder(const fs::path& path, std::chrono::milliseconds longest) {
+    return platform::removeFolder(path, longest);
 }
 
 } // namespace common::util

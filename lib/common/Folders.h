@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <filesystem>
 #include <string>
 #include <system_error>
@@ -29,8 +30,9 @@ std::filesystem::path getSystemDirectory();
 // before goes with the folder that they could write to, which gets another name.
 std::error_code createPrivateDirectory(const std::filesystem::path& path);
 
-// Removes a folder that others may write to, with what it holds, as far as that goes. They can't lead it to
-// what lies elsewhere.
-void removeFolder(const std::filesystem::path& path);
+// Removes a folder that others may write to, with what it holds. They can't lead it to what lies elsewhere,
+// and hold it up for no longer than that. Whether the folder is gone.
+bool removeFolder(const std::filesystem::path& path,
+                  std::chrono::milliseconds longest = std::chrono::seconds(30));
 
 } // namespace common::util

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <future>
 #include <memory>
@@ -40,6 +41,12 @@ public:
             answer->set_value(std::move(otherwise));
         }
         return future;
+    }
+    // For who waits no longer than that.
+    Answer get(const std::wstring& about, Answer otherwise, std::function<Answer()> question,
+               std::chrono::milliseconds longest) {
+        auto answer = ask(about, otherwise, std::move(question));
+        return answer.wait_for(longest) == std::future_status::ready ? answer.get() : otherwise;
     }
 
 private:

@@ -13,6 +13,7 @@
 #include "system/RestartAfterReboot.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
+#include "system/Users.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
 
@@ -106,9 +107,10 @@ bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
         logger.info("NoDel is true, skipping cleanup");
         return true;
     }
-    if (isAgent) {
-        endUpdate();
-        removeUsersFiles();
+    if (isAgent) endUpdate();
+    if (isAgent && !removeUsersFiles() && isElevated()) {
+        logger.error("Somebody keeps what they have written there");
+        return false;
     }
     // Its process checker may have crashed just now, and does it no more.
     removeStarts();
@@ -124,15 +126,7 @@ bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
 }
 
 bool removeUsersFiles() {
-    constexpr int tries = 20;
-    const auto folder = getModuleDirectory() / "appdata";
-    for (int i = 0; i < tries; ++i) {
-        removeFolder(folder);
-        std::error_code unknown;
-        if (!std::filesystem::exists(folder, unknown)) return true;
-        Sleep(250);
-    }
-    return false;
+    return removeFolder(getModuleDirectory() / "appdata", std::chrono::seconds(10));
 }
 
 bool decideRemoval(IParams& params, const std::wstring& service) {

@@ -68,9 +68,8 @@ platform::ServiceStartType startTypeOf(SC_HANDLE manager, LPCWSTR name) {
 // One on a drive that doesn't answer in time has no description.
 std::wstring describeProgram(const std::wstring& command) {
     static common::SlowQuestions<std::wstring> questions;
-    auto description = questions.ask(command, {}, [command] { return getFileDescription(command); });
-    return description.wait_for(std::chrono::seconds(1)) == std::future_status::ready ? description.get()
-                                                                                      : std::wstring();
+    const auto describe = [command] { return getFileDescription(command); };
+    return questions.get(command, {}, describe, std::chrono::seconds(1));
 }
 
 std::wstring getProductProperty(const std::wstring& code, const wchar_t* name) {

@@ -8,6 +8,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "platform/state/LockFile.h"
@@ -57,7 +58,7 @@ private:
 
 // Folders may lie deeper than any path leads, and take more memory than there is on the way down. So what is
 // in one comes up before it goes.
-void removeFolder(const std::filesystem::path& path) {
+bool removeFolder(const std::filesystem::path& path, std::chrono::milliseconds longest) {
     const OpenFolder folder(AT_FDCWD, path.c_str());
     const auto removes = [&](const std::string& name) {
         if (unlinkat(folder.id(), name.c_str(), 0) == 0) return true;
@@ -66,11 +67,19 @@ void removeFolder(const std::filesystem::path& path) {
             renameat(inner.id(), risen.c_str(), folder.id(), common::util::generateUuid().c_str());
         return unlinkat(folder.id(), name.c_str(), AT_REMOVEDIR) == 0;
     };
-    for (bool goesOn = true; goesOn;) {
-        goesOn = false;
-        for (const auto& name : folder.names()) goesOn |= removes(name);
+    const auto end = std::chrono::steady_clock::now() + longest;
+    const auto isOver = [&] { return std::chrono::steady_clock::now() >= end; };
+    while (rmdir(path.c_str()) != 0 && errno != ENOENT) {
+        bool goesOn = false;
+        for (const auto& name : folder.names()) {
+            if (isOver()) return false;
+            goesOn |= removes(name);
+        }
+        if (isOver()) return false;
+        // Programs that have just ended may still hold some of it.
+        if (!goesOn) std::this_thread::sleep_for(std::chrono::milliseconds(100));
     }
-    rmdir(path.c_str());
+    return true;
 }
 
 std::error_code makeOwnFolder(const std::filesystem::path& path) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <filesystem>
 #include <system_error>
 
@@ -10,8 +11,9 @@ namespace platform {
 // that others could write to, or have made, gets another name with all that it holds.
 std::error_code makeOwnFolder(const std::filesystem::path& path);
 
-// Removes a folder that others may write to, with what it holds, as far as that goes. It never leaves the
-// folders that it has open, whatever link somebody puts in the place of one meanwhile.
-void removeFolder(const std::filesystem::path& path);
+// Removes a folder that others may write to, with what it holds, and tries no longer than that: they may fill
+// it meanwhile. It never leaves the folders that it has open, whatever link somebody puts in the place of
+// one. Whether the folder is gone.
+bool removeFolder(const std::filesystem::path& path, std::chrono::milliseconds longest);
 
 } // namespace platform

@@ -62,7 +62,7 @@ void CustomersWord::listen() const {
         word.copyClicks();
         return true;
     };
-    questions.ask(folder().wstring(), false, copy).wait_for(patience);
+    questions.get(folder().wstring(), false, copy, patience);
 }
 
 bool CustomersWord::isAnythingSaid() const {

@@ -1,8 +1,10 @@
 #include "session/CrashCollector.h"
 
 #include <algorithm>
+#include <chrono>
 
 #include "common/Constants.h"
+#include "common/SlowQuestions.h"
 #include "common/logging/TelemetryTags.h"
 #include "common/params/Parameters.h"
 #include "system/CrashHandler.h"
@@ -14,10 +16,11 @@ namespace {
 
 constexpr std::int64_t most = 1000;
 
+constexpr std::chrono::milliseconds patience(500);
+
 std::int64_t countFiles(const std::filesystem::path& folder) {
     std::int64_t number = 0;
     std::error_code error, ignored;
-    // Whoever sits there can fill that of their windows.
     for (std::filesystem::directory_iterator file(folder, error), end; !error && file != end && number < most;
          file.increment(error)) {
         number += file->is_regular_file(ignored);
@@ -74,9 +77,14 @@ void CrashCollector::storeCrashCount() {
 }
 
 void CrashCollector::updateCounts() {
-    // A folder may have gone since, with what was old.
-    for (auto& record : _records)
-        record.count = std::max<std::int64_t>(0, countFiles(record.reports) - record.count);
+    // Whoever sits there can fill that of their windows, or put one in its place that never answers.
+    static common::SlowQuestions<std::int64_t> questions;
+    for (auto& record : _records) {
+        const auto count = [folder = record.reports] { return countFiles(folder); };
+        const auto number = questions.get(record.reports.wstring(), 0, count, patience);
+        // A folder may have gone since, with what was old.
+        record.count = std::max<std::int64_t>(0, number - record.count);
+    }
 }
 
 void CrashCollector::sendCrashCount() {

@@ -92,11 +92,11 @@ void Obedience::tellAgents() {
     // Who has never known of any takes nothing back: the session may be over.
     if (!said && !_told) return;
     static thread_local common::SlowQuestions<bool> questions;
-    auto answer = questions.ask(L"agents", false, [said, told = _told] {
+    const auto tell = [said, told = _told] {
         tellAgents(said, told);
         return true;
-    });
-    if (answer.wait_for(longestTelling) == std::future_status::ready && answer.get()) _told = said;
+    };
+    if (questions.get(L"agents", false, tell, longestTelling)) _told = said;
 }
 
 void Obedience::tellAgents(std::optional<Time> said, std::optional<Time> before) {

@@ -127,13 +127,25 @@ TEST_CASE("A folder that others write to is removed without what they lead it to
         std::thread other([&] {
             while (!isOver) renameat2(AT_FDCWD, link.c_str(), AT_FDCWD, place.c_str(), RENAME_EXCHANGE);
         });
-        removeFolder(folder);
+        CHECK(removeFolder(folder));
         isOver = true;
         other.join();
         CHECK_FALSE(fs::exists(folder));
         fs::remove_all(link);
     }
     CHECK(contentsOf(elsewhere / "deep" / "file") == "kept");
+
+    // Nor do they keep whoever removes it for ever.
+    fs::create_directory(folder);
+    std::atomic<bool> isOver = false;
+    std::thread filler([&] {
+        for (int i = 0; !isOver; ++i) std::ofstream(folder / std::to_string(i));
+    });
+    const auto start = std::chrono::steady_clock::now();
+    removeFolder(folder, std::chrono::milliseconds(200));
+    CHECK(std::chrono::steady_clock::now() - start < std::chrono::seconds(2));
+    isOver = true;
+    filler.join();
 }
 
 TEST_CASE("a private folder holds nothing that others have put there") {
