@@ -78,7 +78,7 @@ JSON_RECORD(FileTransferCancelled, fileGuid)
 JSON_RECORD(FileTransferDownload, fileGuid, path, mayReplace)
 JSON_RECORD(ConnectionStateChanged, state)
 JSON_RECORD(QuestionsOnScreen, areOpen)
-JSON_RECORD(TechnicianAccess, isThere, seesScreen, isPaused, isRefused, technician, number, click)
+JSON_RECORD(TechnicianAccess, isThere, seesScreen, isPaused, isRefused, isKeptOut, technician, number, click)
 JSON_RECORD(AccessShown, number)
 
 } // namespace interprocess::ipcmessages

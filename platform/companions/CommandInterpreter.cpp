@@ -67,8 +67,8 @@ bool hasPrograms(const fs::path& folder) {
 }
 
 // Whether the folder is gone.
-bool tryToRemove(const fs::path& folder, const std::function<bool()>& isWanted) {
-    for (int attempt = 0; attempt < 10 && isWanted(); ++attempt) {
+bool tryToRemove(const fs::path& folder, int attempts, const std::function<bool()>& isWanted) {
+    for (; attempts > 0 && isWanted(); --attempts) {
         std::set<fs::path> running;
         for (const auto& program : platform::runningProcesses()) running.insert(program.executable);
         removeUnused(folder, running);
@@ -98,7 +98,7 @@ int withService(const std::string& name, DWORD access, Act act) {
 // The quotes of a command line are gone.
 int runOrder(const std::string& order) {
     static const std::regex removal(
-        "\\(for /l %x in \\(1,1,10\\) do @\\(\\(sc qc (.+) \\| find rd /s >nul \\|\\| exit\\) & rd /s /q "
+        "\\(for /l %x in \\(1,1,6\\) do @\\(\\(sc qc (.+) \\| find rd /s >nul \\|\\| exit\\) & rd /s /q "
         "(/.+) & "
         "if not exist (/.+) \\(sc delete (.+) & exit\\) & ping 127.0.0.1 -n 5\\)\\) & "
         "if not exist (/.+)/\\*\\.exe sc delete (.+)");
@@ -112,7 +112,7 @@ int runOrder(const std::string& order) {
     }
     if (std::regex_match(order, parts, cleanUp) && parts[1] == parts[2] && isInstallation(parts[1].str())) {
         ping();
-        return report(tryToRemove(parts[1].str(), [] { return true; }), parts[1].str());
+        return report(tryToRemove(parts[1].str(), 10, [] { return true; }), parts[1].str());
     }
     const bool isKnown = std::regex_match(order, parts, removal) && parts[2] == parts[3] &&
                          parts[2] == parts[5] && parts[1] == parts[4] && parts[1] == parts[6];
@@ -126,7 +126,7 @@ int runOrder(const std::string& order) {
         return 1;
     }
     const std::string name = parts[1];
-    const bool isGone = tryToRemove(folder, [&] {
+    const bool isGone = tryToRemove(folder, 6, [&] {
         const auto service = platform::findService(text::toWide(name));
         return service && service->command.find(L"rd /s") != std::wstring::npos;
     });

@@ -117,15 +117,26 @@ void Answers::refuse() {
 }
 
 void Answers::require(Question question, bool isResting) {
-    const auto answer = isResting ? Answer::No : Answer::Open;
-    if (question == Question::Control) {
+    if (question != Question::Control) {
+        set(_customer, technician(), question, isResting ? Answer::No : Answer::Open);
+    } else if (isResting) {
         endWelcome(_customer);
-        if (!isResting) setIn(_record.unanswered, _customer, true);
-        beginControl(_customer, asker(), answer);
+        beginControl(_customer, asker(), Answer::No);
     } else {
-        set(_customer, technician(), question, answer);
+        openControl(asker());
     }
     save();
+}
+
+void Answers::doubt() {
+    openControl(technician());
+    save();
+}
+
+void Answers::openControl(const std::string& technician) {
+    endWelcome(_customer);
+    setIn(_record.unanswered, _customer, true);
+    beginControl(_customer, technician, Answer::Open);
 }
 
 void Answers::pass() {

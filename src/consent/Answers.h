@@ -60,6 +60,8 @@ public:
     void refuse();
     // The technician wants a new answer, which is no at once where the customer has a rest from the question.
     void require(Question question, bool isResting);
+    // Who has the session needs a new one for the control.
+    void doubt();
     // Nobody is there to give one for the control.
     void pass();
     // Each time that the question is shown has an id of its own, and only an answer with it says yes: windows
@@ -119,6 +121,7 @@ private:
     Said find(const std::string& user, const std::string& technician, Question question) const;
     Said& at(const std::string& user, const std::string& technician, Question question);
     void set(const std::string& user, const std::string& technician, Question question, Answer answer);
+    void openControl(const std::string& technician);
     // What was allowed with the answer before holds no more.
     void beginControl(const std::string& user, const std::string& technician, Answer answer);
     void endWelcome(const std::string& user);

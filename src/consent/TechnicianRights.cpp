@@ -90,6 +90,13 @@ void TechnicianRights::say(No no) {
     applyAnswers();
 }
 
+void TechnicianRights::doubt() {
+    _word.add(No::ToSomebody);
+    if (technician().empty() || !mayWithout(Obstacle::NobodyHelps, Right::AskCustomer)) return;
+    _answers.doubt();
+    applyAnswers();
+}
+
 void TechnicianRights::endPause(std::optional<std::int64_t> known) {
     if (!_word.takeBack(No::Paused, known) || !_answers.isPaused()) return;
     _answers.setPaused(false);
@@ -213,6 +220,8 @@ bool TechnicianRights::require(Question question) {
     const bool isResting = _word.isFresh(noTo(question));
     _answers.require(question, isResting);
     applyAnswers();
+    // Somebody else may ask than before.
+    if (question == Question::Control) _changed();
     return !isResting;
 }
 

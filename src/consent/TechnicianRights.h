@@ -86,9 +86,9 @@ public:
     void endPause(std::optional<std::int64_t> known = {});
     // By a click on "Resume".
     void resume(std::optional<std::int64_t> known);
-    // A click is lost, and may have been on "Pause" or "End Session". Silence is no yes then, nor in the next
-    // session.
-    void doubt() { _word.add(No::ToSomebody); }
+    // A click is lost, and may have been on "Pause" or "End Session". Who has the session needs a new yes,
+    // and silence is none, nor in the next session.
+    void doubt();
     // What others have written down of it since.
     void heed();
     // Of who sits there, or did last.
@@ -141,7 +141,10 @@ public:
                                        : Answer::Yes,
                     response.questionId);
     }
+    // To who asks.
     Answer latest(Question question) const { return _answers.latest(question); }
+    // To who has the session.
+    Answer control() const { return _answers.control(); }
 
     // Called at once whenever something has changed, for whoever shows or does something that lasts. Ends
     // with the subscription.

@@ -60,10 +60,6 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
 void CustomersWindows::heedLostClicks(int silence) {
     if (_silence < silence || _logonScreen.isUserAway()) return;
     _rights.doubt();
-    if (_rights.technician().empty() || !_rights.mayWithout(Obstacle::NobodyHelps, Right::AskCustomer))
-        return;
-    _rights.setAsker(std::string(_rights.technician()));
-    _rights.require(Question::Control);
 }
 
 void CustomersWindows::setLinked(bool areLinked) {

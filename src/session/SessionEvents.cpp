@@ -43,7 +43,7 @@ void IncomingMessages::addSessionEvents() {
         [this](const auto&, const auto&, bool isHistory) { setHelping(false, isHistory); });
     events.on<ReturnedFromTechnicalHold>([this](const auto&, const auto&, bool isHistory) {
         // A yes to a colleague who has asked meanwhile is none to them.
-        if (!isHistory && !_rights.technician().empty()) help(std::string(_rights.technician()));
+        if (!isHistory && !_rights.technician().empty()) help(_rights.technician());
         setHelping(true, isHistory);
     });
     events.on<Transferred>([this](const Transferred& event, const auto&, bool isHistory) {

@@ -168,15 +168,21 @@ void UiController::tellAccess() {
     using consent::Right;
     const bool isPaused = _rights.stands(Obstacle::Paused);
     _hasBeenHelped |= _rights.may(Right::AskCustomer);
-    const bool mayCome =
-        _rights.mayWithout(Obstacle::NobodyHelps, Right::AskCustomer) || _rights.isAnybodyLetIn();
-    const bool isThere = !_isOver && _hasBeenHelped && !_rights.stands(Obstacle::Ended) && mayCome;
-    const bool seesScreen = _rights.mayWithout(Obstacle::Paused, Right::SeeScreen);
-    const TechnicianAccess access{isPaused || isThere, seesScreen, isPaused, !_rights.isSilenceYes(),
-                                  _rights.asker(),     ++_access,  _click};
+    const bool isLetIn = _rights.mayWithout(Obstacle::NobodyHelps, Right::AskCustomer);
+    const bool isThere = !_isOver && _hasBeenHelped && !_rights.stands(Obstacle::Ended) &&
+                         (isLetIn || _rights.isAnybodyLetIn());
+    TechnicianAccess access;
+    access.isThere = isPaused || isThere;
+    access.seesScreen = _rights.mayWithout(Obstacle::Paused, Right::SeeScreen);
+    access.isPaused = isPaused;
+    access.isRefused = !_rights.isSilenceYes();
+    access.isKeptOut = !isLetIn && access.isRefused;
+    access.technician = _rights.asker();
+    access.number = ++_access;
+    access.click = _click;
     const bool isTold = sendIfThere(access);
     // What is new in it counts once the customer can read it.
-    const int allowed = isTold && isThere ? (seesScreen ? 2 : 1) : 0;
+    const int allowed = isTold && isThere ? (access.seesScreen ? 2 : 1) : 0;
     if (allowed > std::exchange(_allowed, allowed)) {
         _opened = access.number;
         _signs = 0;

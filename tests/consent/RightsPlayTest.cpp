@@ -172,32 +172,26 @@ private:
     }
     void askForControl() {
         handOver();
-        tell(_technician + " asks for control");
-        _rights->setAsker(_technician);
-        _asker = _technician;
-        const bool wasWelcome = _users[_last].welcome.count(_technician) > 0;
-        user().beAskedFor(_technician);
+        ask(_technician);
+    }
+    // While another one has the session, on hold perhaps, who neither wins nor loses anything by it.
+    void askForColleague() { ask(pick({"Anna", "Ben", "Carl"})); }
+    void ask(const std::string& technician) {
+        tell(technician + " asks for control");
+        if (technician != _technician) {
+            for (auto& [name, other] : _users) {
+                if (other.isHeld) other.welcome.erase(_technician);
+            }
+        }
+        _rights->setAsker(technician);
+        _asker = technician;
+        const bool wasWelcome = _users[_last].welcome.count(technician) > 0;
+        user().beAskedFor(technician);
         if (_isAway && _rights->passUnasked()) {
-            if (wasWelcome) _users[_last].welcome.insert(_technician);
-            _passed.insert(_technician);
+            if (wasWelcome) _users[_last].welcome.insert(technician);
+            _passed.insert(technician);
             return;
         }
-        _rights->require(Question::Control);
-        for (auto& [name, other] : _users) {
-            if (!_hasCustomer || name == _name) other.trustNobody();
-        }
-    }
-    // For a colleague, while the session is on hold: nobody else wins or loses anything by it.
-    void askForColleague() {
-        const auto colleague = pick({"Anna", "Ben", "Carl"});
-        if (colleague == _technician || _isAway) return;
-        tell(colleague + " asks for control while " + _technician + " has the session");
-        for (auto& [name, other] : _users) {
-            if (other.isHeld) other.welcome.erase(_technician);
-        }
-        user().beAskedFor(colleague);
-        _rights->setAsker(colleague);
-        _asker = colleague;
         _rights->require(Question::Control);
         for (auto& [name, other] : _users) {
             if (!_hasCustomer || name == _name) other.trustNobody();

@@ -108,7 +108,7 @@ const std::string messages[] = {
     R"({"state":2,"$":"ConnectionStateChanged"})",
     R"({"$":"AwsHealthCheckStarted"})",
     R"({"areOpen":true,"$":"QuestionsOnScreen"})",
-    R"({"isThere":true,"seesScreen":true,"isPaused":true,"isRefused":true,"technician":"Ann",)"
+    R"({"isThere":true,"seesScreen":true,"isPaused":true,"isRefused":true,"isKeptOut":true,"technician":"Ann",)"
     R"("number":5,"click":2,"$":"TechnicianAccess"})",
     R"({"number":5,"$":"AccessShown"})",
 };

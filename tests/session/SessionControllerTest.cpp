@@ -540,13 +540,13 @@ TEST_CASE(
     test.connect();
     test.receive(accepted(
         {pickedUp("1", 1, "Anna"), hold("2", 2), back("2b", 2), hold("2c", 2), pickedUp("3", 3, "Carl")}));
-    CHECK(test.rights->asker() == "Carl");
+    CHECK(test.rights->technician() == "Carl");
     // A process that has ended before it could note who has taken over.
     test.params.setLastEventId("4");
     test.startProcess();
     test.connect();
     test.receive(accepted({pickedUp("1", 1, "Anna"), pickedUp("3", 3, "Carl"), pickedUp("4", 4, "Dora")}));
-    CHECK(test.rights->asker() == "Dora");
+    CHECK(test.rights->technician() == "Dora");
 }
 
 TEST_CASE("Whoever else asks, a question stands until it is answered, and only the next one is theirs") {

@@ -210,6 +210,15 @@ TEST_CASE_METHOD(ChatFixture, "who pauses while typing in another program writes
     CHECK(input->toPlainText() == "Hi");
 }
 
+TEST_CASE_METHOD(ChatFixture, "who was refused brings no chat up, also where a colleague could come back") {
+    interprocess::ipcmessages::TechnicianAccess access{true};
+    access.isKeptOut = GENERATE(true, false);
+    window.showAccess(access);
+    chat.addMessage("Eve", "Hello?", false, 0, true);
+    settle();
+    CHECK(window.isVisible() != access.isKeptOut);
+}
+
 TEST_CASE_METHOD(WindowsFixture, "who types on into a chat that takes no text presses none of its buttons") {
     MainWindow window{theme, {true, true, helper::ApplicationType::Unattended}};
     int pauses = 0;

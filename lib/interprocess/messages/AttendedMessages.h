@@ -80,6 +80,8 @@ struct TechnicianAccess {
     bool isPaused = false;
     // Only a yes changes that.
     bool isRefused = false;
+    // Who has the session, whoever else could come back to it.
+    bool isKeptOut = false;
     // For whom the customer answers now.
     std::string technician{};
     // Each has one of its own, and tells which click of the customer's it follows.

@@ -149,7 +149,7 @@ QToolButton* MainWindow::createButton(const char* name, const QString& text, con
 }
 
 void MainWindow::showAccess(const interprocess::ipcmessages::TechnicianAccess& access) {
-    _areAllKeptOut = access.isPaused || (!access.isThere && access.isRefused);
+    _isTechnicianKeptOut = access.isPaused || access.isKeptOut;
     _pauseButton->setEnabled(access.isThere);
     _pauseButton->setText(access.isPaused ? tr("QMSG_RESUME_BUTTON") : tr("QMSG_PAUSE_BUTTON"));
     _pauseButton->setIcon(access.isPaused ? _resumeIcon : _pauseIcon);
@@ -233,9 +233,9 @@ void MainWindow::onItemAdded(ChatMessageContainerWidget::ChatItemType type) {
     if (type == ChatMessageContainerWidget::ChatItemType::File) orderFocus(_messages->newest());
     if (!_scrollTimer.isActive()) _scrollTimer.start();
     if (_messages->isOver()) {
-        // The window goes soon, and with it what it says of lost files.
         // Its keyboard would go to the next button.
         if (_input->isAncestorOf(focusWidget())) setFocus();
+        // The window goes soon, and with it what it says of lost files.
         _input->setEnabled(false);
     } else if (type == ChatMessageContainerWidget::ChatItemType::System) {
         return;
@@ -244,7 +244,7 @@ void MainWindow::onItemAdded(ChatMessageContainerWidget::ChatItemType type) {
     // much is written meanwhile. A question stays in front until it is answered.
     // Who has been paused puts no "Resume" below the customer's mouse, and who was refused not the place to
     // write.
-    if (!isActiveWindow() && !isAnythingAsked(*this) && !_areAllKeptOut) showNow();
+    if (!isActiveWindow() && !isAnythingAsked(*this) && !_isTechnicianKeptOut) showNow();
 }
 
 void MainWindow::setSendMessageHandler(std::function<void(const std::string&)> handler) {

@@ -72,7 +72,7 @@ private:
     // In the order in which the keyboard reaches them.
     QToolButton* _pauseButton;
     // Nobody whom the customer has let in writes there.
-    bool _areAllKeptOut = false;
+    bool _isTechnicianKeptOut = false;
     QToolButton* _endButton;
     QScrollArea* _scrollArea;
     ChatMessageContainerWidget* _messages;

@@ -230,8 +230,7 @@ void FileTransfers::addOffered(const FileOffered& offered, const std::string& te
     if (offered.party() == FileTransferParty::Technician) {
         info.sender = technician;
         // Who sits there chooses a place.
-        const bool isSomebodyThere =
-            _params.hasCustomer() || _rights.latest(consent::Question::Control) == consent::Answer::Yes;
+        const bool isSomebodyThere = _params.hasCustomer() || _rights.control() == consent::Answer::Yes;
         info.isAutoDownload = offered.auto_download() && !isSomebodyThere;
         // The customer has taken one of that size, and not whatever is offered under its id now.
         if (const auto* const taken = _unsaved.find(info.guid); taken && taken->size == info.size) {
@@ -320,6 +319,8 @@ bool FileTransfers::isFetchingRefused(const FileTransferInfo& info) const {
 }
 
 void FileTransfers::goOn(Transfer& transfer) {
+    // The first one who comes.
+    if (transfer.recipient.empty()) transfer.recipient = _rights.technician();
     if (transfer.info.isFetched() && isFetchingRefused(transfer.info) && !isOver(transfer.stage))
         return enter(transfer, Stage::Cancelled);
     // The technician's doing: a pause holds it also on its way, until the customer goes on, and so do windows
