@@ -165,15 +165,6 @@ void waitForRemoval(const fs::path& folder) {
     for (int i = 0; i < mostPolls && fs::exists(folder) && (i < polls || isBeingCleared()); ++i) Sleep(100);
 }
 
-// Whatever can't be removed is in nobody's way.
-void clear(const fs::path& folder) {
-    auto old = folder;
-    old += ".old-" + common::util::generateUuid();
-    std::error_code missing;
-    fs::rename(folder, old, missing);
-    if (!missing) common::util::removeFolder(old);
-}
-
 // Its exit code.
 int run(const fs::path& program, const std::wstring& switches) {
     constexpr DWORD patience = 60'000;
@@ -373,7 +364,7 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
         common::serviceutils::stopAndDeleteService(customersService);
         if (!endRemoval(serviceName) && !isTheirs) waitForRemoval(folder);
         checkOrder(starter);
-        clear(folder);
+        common::util::removeFolder(folder);
         registryOf(company).removeValue(param::DeviceToken);
     }
     logger.info("Installing the agent of company %s in %s", company.c_str(), folder.c_str());

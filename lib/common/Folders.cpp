@@ -1,9 +1,11 @@
 #include "common/Folders.h"
 
 #include <array>
+#include <chrono>
 
 #include "common/logging/Logger.h"
 #include "platform/system/OwnFolder.h"
+#include "text/Random.h"
 #include "text/Text.h"
 #include "windows.h"
 
@@ -60,8 +62,14 @@ std::error_code createPrivateDirectory(const fs::path& path) {
     return platform::makeOwnFolder(path);
 }
 
-bool removeFolder(const fs::path& path, std::chrono::milliseconds longest) {
-    return platform::removeFolder(path, longest);
+bool removeFolder(const fs::path& path, const fs::path& whole) {
+    constexpr std::chrono::seconds longest(30);
+    auto old = whole;
+    old += ".old-" + generateUuid();
+    std::error_code error;
+    fs::rename(path, old, error);
+    // What is left under that name is in nobody's way.
+    return platform::removeFolder(error ? path : old, longest) || !error;
 }
 
 } // namespace common::util

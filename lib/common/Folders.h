@@ -1,6 +1,5 @@
 #pragma once
 
-#include <chrono>
 #include <filesystem>
 #include <string>
 #include <system_error>
@@ -30,9 +29,12 @@ std::filesystem::path getSystemDirectory();
 // before goes with the folder that they could write to, which gets another name.
 std::error_code createPrivateDirectory(const std::filesystem::path& path);
 
-// Removes a folder that others may write to, with what it holds. They can't lead it to what lies elsewhere,
-// and hold it up for no longer than that. Whether the folder is gone.
-bool removeFolder(const std::filesystem::path& path,
-                  std::chrono::milliseconds longest = std::chrono::seconds(30));
+// Removes a folder that others may write to, with what it holds. They can't lead it to what lies elsewhere.
+// Nor can they keep it there by filling it: it first gets another name, beside the one that is to go as a
+// whole. Whether it has gone from its place.
+bool removeFolder(const std::filesystem::path& path, const std::filesystem::path& whole);
+inline bool removeFolder(const std::filesystem::path& path) {
+    return removeFolder(path, path);
+}
 
 } // namespace common::util

@@ -108,7 +108,7 @@ bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
         return true;
     }
     if (isAgent) endUpdate();
-    if (isAgent && !removeUsersFiles() && isElevated()) {
+    if (isElevated() && !removeUsersFiles()) {
         logger.error("Somebody keeps what they have written there");
         return false;
     }
@@ -126,7 +126,8 @@ bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
 }
 
 bool removeUsersFiles() {
-    return removeFolder(getModuleDirectory() / "appdata", std::chrono::seconds(10));
+    const auto installation = getModuleDirectory();
+    return removeFolder(installation / "appdata", installation);
 }
 
 bool decideRemoval(IParams& params, const std::wstring& service) {

@@ -25,8 +25,8 @@ void removeStarts();
 bool cleanUpApplicationFiles(IParams& params, bool isAgent);
 
 // Windows removes a folder by its path, and whoever writes there could lead it elsewhere. So what the users'
-// windows write to goes first, after they have ended. False when somebody keeps it: the rest then waits for
-// the next start of the computer, before anybody signs in.
+// windows write to goes first, after they have ended. False when somebody keeps it there: the rest then waits
+// for the next start of the computer.
 bool removeUsersFiles();
 
 // An agent's service is what always comes back, and so it is the service that removes an agent: from its next

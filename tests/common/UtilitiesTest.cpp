@@ -135,17 +135,21 @@ TEST_CASE("A folder that others write to is removed without what they lead it to
     }
     CHECK(contentsOf(elsewhere / "deep" / "file") == "kept");
 
-    // Nor do they keep whoever removes it for ever.
+    // Nor do they keep it there by filling it.
     fs::create_directory(folder);
     std::atomic<bool> isOver = false;
-    std::thread filler([&] {
-        for (int i = 0; !isOver; ++i) std::ofstream(folder / std::to_string(i));
+    std::thread filler([&, theirs = open(folder.c_str(), O_RDONLY | O_DIRECTORY)] {
+        for (int i = 0; !isOver; ++i)
+            close(openat(theirs, std::to_string(i).c_str(), O_CREAT | O_WRONLY, S_IRWXU));
+        close(theirs);
     });
-    const auto start = std::chrono::steady_clock::now();
-    removeFolder(folder, std::chrono::milliseconds(200));
-    CHECK(std::chrono::steady_clock::now() - start < std::chrono::seconds(2));
+    std::thread remover([&] { CHECK(removeFolder(folder)); });
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+    while (fs::exists(folder) && std::chrono::steady_clock::now() < end) std::this_thread::yield();
+    CHECK_FALSE(fs::exists(folder));
     isOver = true;
     filler.join();
+    remover.join();
 }
 
 TEST_CASE("a private folder holds nothing that others have put there") {
