@@ -68,32 +68,37 @@ void Answers::setCustomer(const std::string& user) {
 }
 
 void Answers::setTechnician(const std::string& name) {
-    endYesDuringPause(name);
+    const auto former = technician();
     _record.technician = _record.asker = name;
-    save();
-}
-
-void Answers::setAsker(const std::string& name) {
-    endYesDuringPause(name);
-    _record.asker = name;
-    save();
-}
-
-// Who leaves before the end of a pause needs a new yes from everybody who has made one.
-void Answers::endYesDuringPause(const std::string& next) {
-    for (const auto& former : {technician(), asker()}) {
-        if (former.empty() || former == next) continue;
+    // Who leaves before the end of a pause needs a new yes from everybody who has made one.
+    if (!former.empty() && former != name) {
         for (const auto& user : _record.paused) {
             if (find(user, former, Question::Control).answer != Answer::No)
                 beginControl(user, former, Answer::Open);
             _record.hasRefused = true;
         }
     }
+    save();
+}
+
+void Answers::setAsker(const std::string& name) {
+    _record.asker = name;
+    save();
 }
 
 void Answers::setPaused(bool isPaused) {
     if (isPaused == this->isPaused()) return;
     setIn(_record.paused, lastCustomer(), isPaused);
+    save();
+}
+
+void Answers::endOtherYes() {
+    const auto all = _record.said;
+    for (const auto& said : all) {
+        const bool isOthers = said.user == lastCustomer() && said.technician != asker();
+        if (isOthers && said.question == Question::Control && said.answer != Answer::No)
+            beginControl(said.user, said.technician, Answer::Open);
+    }
     save();
 }
 

@@ -51,6 +51,8 @@ public:
 
     // That of who sits there, or has just left. Each user has a pause of their own, and finds it again.
     void setPaused(bool isPaused);
+    // A yes to who asks ends a pause, for nobody else.
+    void endOtherYes();
     bool isPaused() const;
 
     // Who begins another client for the same session has let in there whom they wanted.
@@ -117,7 +119,6 @@ private:
         return question == Question::Control ? asker() : technician();
     }
     Answer controlOf(const std::string& technician) const;
-    void endYesDuringPause(const std::string& next);
     Said find(const std::string& user, const std::string& technician, Question question) const;
     Said& at(const std::string& user, const std::string& technician, Question question);
     void set(const std::string& user, const std::string& technician, Question question, Answer answer);

@@ -200,7 +200,9 @@ bool TechnicianRights::needsYes(Answer control) const {
     if (control == Answer::Open || control == Answer::No) return true;
     if (_isOpenedUnattended) return false;
     // Who could not be asked is, as soon as they come.
-    return control == Answer::None ? !_answers.isWelcome() : control == Answer::Unasked && !_isCustomerAway;
+    if (control == Answer::None)
+        return !_answers.isWelcome() && (_hasCustomer || !_isCustomerAway || !canPass());
+    return control == Answer::Unasked && !_isCustomerAway;
 }
 
 void TechnicianRights::applyAnswers() {
@@ -225,9 +227,14 @@ bool TechnicianRights::require(Question question) {
     return !isResting;
 }
 
-bool TechnicianRights::passUnasked() {
+bool TechnicianRights::canPass() const {
     const bool isOthers = !customer().empty() && !isFor(customer());
-    if (isOthers || _answers.isUnanswered() || hasRefusedAnybody()) return false;
+    return !isOthers && !_answers.isUnanswered() && !_answers.isRefused() && !_answers.isPaused() &&
+           !_word.hasRefusedAnybody();
+}
+
+bool TechnicianRights::passUnasked() {
+    if (!canPass()) return false;
     _answers.pass();
     applyAnswers();
     return true;
@@ -268,7 +275,10 @@ bool TechnicianRights::hear(Question question, Answer answer, const std::optiona
     // A yes to somebody else takes back nothing that was said against who helps now.
     if (question == Question::Control && answer == Answer::Yes && wasDue && isAnswered) {
         _word.takeBack(No::Declined);
-        if (_word.last(No::Paused) == _pause) endPause();
+        if (_word.last(No::Paused) == _pause) {
+            if (_answers.isPaused()) _answers.endOtherYes();
+            endPause();
+        }
         heed();
     }
     return isAnswered;

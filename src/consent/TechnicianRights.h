@@ -122,8 +122,7 @@ public:
 
     // The technician wants an answer. What was allowed before holds no more. False when it is still no.
     bool require(Question question);
-    // For the control, where nobody is there to give one. Not where somebody has gone away from the question,
-    // in whoever's name, or has refused anybody, nor at another user's screen, to which the session has come.
+    // For the control, where nobody is there to give one. False where that lets nobody in.
     bool passUnasked();
     // Whether it is to be on the screen.
     bool isAsked(Question question) const;
@@ -163,6 +162,9 @@ private:
     // Whether the customer has to let in first whom they have answered so.
     bool needsYes(Answer control) const;
     void interrupt(const std::string& next);
+    // Whether who comes while nobody is there gets in. Not where somebody has gone away from the question, in
+    // whoever's name, or has refused anybody, nor at another user's screen, to which the session has come.
+    bool canPass() const;
     void applyAnswers();
     bool isAnswerDue(Question question) const;
 

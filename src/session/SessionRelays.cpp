@@ -143,7 +143,7 @@ void SessionController::askCustomer() {
         return;
     if (_rights.isAsked(Question::Control)) {
         notify(&Client::onSessionControllerRemoteControlPermissionRequest, _rights.asker());
-    } else if (_rights.isAsked(Question::Files)) {
+    } else if (_rights.isAsked(Question::Files) && !_rights.stands(Obstacle::NobodyHelps)) {
         notify(&Client::onSessionControllerFileBrowserPermissionRequest);
     } else if (_rights.may(Right::AskCustomer)) {
         notify(&Client::onSessionControllerMayAskCustomer);

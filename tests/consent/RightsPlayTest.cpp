@@ -64,7 +64,7 @@ struct User {
         if (answer == Answer::Yes) {
             word = Word::Allowed;
             if (paused == technician) paused = asker;
-            if (technician == asker && isPauseOlder) endPause(asker);
+            if (technician == asker && isPauseOlder) endPauseFor(asker);
         } else if (answer == Answer::No) {
             word = Word::Refused;
             trustNobody();
@@ -76,6 +76,16 @@ struct User {
     void endPause(const std::string& helper) {
         if (paused && paused != helper) words[*paused] = Word::Refused;
         paused.reset();
+    }
+    // A yes ends it for nobody else.
+    void endPauseFor(const std::string& asker) {
+        if (!paused && !isHeld) return;
+        for (auto& [technician, word] : words) {
+            if (technician == asker) continue;
+            if (word == Word::Allowed) word = Word::Asked;
+            welcome.erase(technician);
+        }
+        endPause(asker);
     }
 
     bool wantsHelp;

@@ -562,3 +562,36 @@ TEST_CASE("Behind a lock, nobody gets in at an agent's by a question that the cu
     gate.rights->setCustomer("Paula", true);
     CHECK(gate.allowed() == "");
 }
+
+TEST_CASE("A pause ends by a yes to a colleague for that one alone, whoever had asked before it") {
+    Gate gate;
+    gate.meet("Paula", "Anna");
+    gate.rights->require(Question::Control);
+    REQUIRE(gate.answer(Question::Control, Answer::Yes));
+    const bool hasAskedBefore = GENERATE(true, false);
+    const auto ask = [&] {
+        gate.rights->setAsker("Ben");
+        gate.rights->require(Question::Control);
+    };
+    if (hasAskedBefore) ask();
+    gate.rights->say(No::Paused);
+    if (!hasAskedBefore) ask();
+    REQUIRE(gate.answer(Question::Control, Answer::Yes));
+    CHECK(gate.allowed() == "");
+    gate.rights->setTechnician("Anna");
+    CHECK(gate.allowed() == "");
+    CHECK(gate.rights->isAsked(Question::Control));
+    gate.rights->setTechnician("Ben");
+    CHECK(gate.allowed() == "control ");
+}
+
+TEST_CASE("At an agent's that nobody sits at, whoever takes over need not ask") {
+    Gate gate(false);
+    gate.meet("Paula", "Anna", true);
+    REQUIRE(gate.rights->passUnasked());
+    gate.rights->setTechnician("Ben");
+    CHECK(gate.allowed() == "control files");
+    gate.rights->setCustomer("Paula", false);
+    CHECK(gate.allowed() == "");
+    CHECK(gate.rights->isAsked(Question::Control));
+}

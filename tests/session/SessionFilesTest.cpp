@@ -532,6 +532,27 @@ TEST_CASE("A file that was meant for one technician does not go to the next one 
     CHECK(session.told() == Lines{"FileOffered"});
 }
 
+TEST_CASE("What the customer sends on hold is for who comes and is let in") {
+    FileSession session;
+    const auto ask = [&](const char* name, consent::Answer answer) {
+        Builder builder;
+        session.receive(command(
+            builder, commands::CreateRemoteControlPermissionRequest(builder, builder.CreateString(name))));
+        session.answer(consent::Question::Control, answer);
+    };
+    ask("Anna", consent::Answer::No);
+    session.happens(hold("2", 2));
+    session.word().takeBack(consent::No::ToControl);
+    ask("Ben", consent::Answer::Yes);
+    session.session->requestFileSend("/home/anna/report.pdf");
+    session.settle();
+    session.told();
+    session.happens(back("3", 3));
+    CHECK(session.told() == Lines{});
+    session.happens(pickedUp("4", 4, "Ben"));
+    CHECK(session.told() == Lines{"FileOffered"});
+}
+
 TEST_CASE("Where nobody sits, nobody is asked for the files") {
     FileSession session({}, SessionHost::Agent);
     session.told();

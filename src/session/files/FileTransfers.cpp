@@ -118,7 +118,9 @@ void FileTransfers::offer(const FileTransferInfo& file) {
     // A technician may ask for thousands, and asks again.
     if (!file.isFetched()) {
         const auto* const known = _unsent.find(file.guid);
-        transfer.recipient = known ? known->recipient : _rights.technician();
+        transfer.recipient = known               ? known->recipient
+                             : _isTechnicianHere ? _rights.technician()
+                                                 : std::string();
         _unsent.remove(file.guid);
         transfer.owner = _rights.customer();
         _unsent.add({file.guid,
@@ -319,8 +321,6 @@ bool FileTransfers::isFetchingRefused(const FileTransferInfo& info) const {
 }
 
 void FileTransfers::goOn(Transfer& transfer) {
-    // The first one who comes.
-    if (transfer.recipient.empty()) transfer.recipient = _rights.technician();
     if (transfer.info.isFetched() && isFetchingRefused(transfer.info) && !isOver(transfer.stage))
         return enter(transfer, Stage::Cancelled);
     // The technician's doing: a pause holds it also on its way, until the customer goes on, and so do windows
@@ -450,6 +450,7 @@ void FileTransfers::tellService(Transfer& transfer) {
         !transfer.told.count(FileTransferEvent::FileOffered)) {
         // One that is cancelled before anybody has seen it was never there.
         if (!_isTechnicianHere || transfer.stage == Stage::Cancelled || !isForTechnician(transfer)) return;
+        if (transfer.recipient.empty()) transfer.recipient = _rights.technician();
         auto offered = info;
         // The technician saves it without asking anybody.
         offered.isAutoDownload = true;
