@@ -63,11 +63,17 @@ std::error_code createPrivateDirectory(const fs::path& path) {
 }
 
 bool removeFolder(const fs::path& path, const fs::path& whole) {
-    constexpr std::chrono::seconds longest(30);
+    constexpr std::chrono::seconds longest(10);
+    constexpr int tries = 50;
     auto old = whole;
     old += ".old-" + generateUuid();
-    std::error_code error;
-    fs::rename(path, old, error);
+    std::error_code error, unknown;
+    // Programs that are about to end may still hold it.
+    for (int i = 0; i < tries; ++i) {
+        fs::rename(path, old, error);
+        if (!error || !fs::exists(path, unknown)) break;
+        Sleep(100);
+    }
     // What is left under that name is in nobody's way.
     return platform::removeFolder(error ? path : old, longest) || !error;
 }

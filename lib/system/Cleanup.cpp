@@ -8,6 +8,7 @@
 #include "common/logging/Logger.h"
 #include "common/params/Parameters.h"
 #include "system/AgentPrograms.h"
+#include "system/ApplicationLauncher.h"
 #include "system/CredentialProviderInstaller.h"
 #include "system/ProgramStart.h"
 #include "system/RestartAfterReboot.h"
@@ -126,8 +127,14 @@ bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
 }
 
 bool removeUsersFiles() {
-    const auto installation = getModuleDirectory();
-    return removeFolder(installation / "appdata", installation);
+    using helper::ApplicationType;
+    const auto installation = getModuleDirectory(), folder = installation / "appdata";
+    if (removeFolder(folder, installation)) return true;
+    // It is the current folder of windows that hang.
+    for (const auto windows :
+         {ApplicationType::AttendedUi, ApplicationType::UnattendedUi, ApplicationType::CustomerAttendedAppUi})
+        helper::sendRequestKillApplication(windows);
+    return removeFolder(folder, installation);
 }
 
 bool decideRemoval(IParams& params, const std::wstring& service) {

@@ -276,7 +276,11 @@ bool TechnicianRights::hear(Question question, Answer answer, const std::optiona
     if (question == Question::Control && answer == Answer::Yes && wasDue && isAnswered) {
         _word.takeBack(No::Declined);
         if (_word.last(No::Paused) == _pause) {
-            if (_answers.isPaused()) _answers.endOtherYes();
+            if (_answers.isPaused()) {
+                // Only "Resume" lets in all others again.
+                _answers.endOtherYes();
+                _word.add(No::ToSomebody);
+            }
             endPause();
         }
         heed();

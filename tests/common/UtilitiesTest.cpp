@@ -143,13 +143,15 @@ TEST_CASE("A folder that others write to is removed without what they lead it to
             close(openat(theirs, std::to_string(i).c_str(), O_CREAT | O_WRONLY, S_IRWXU));
         close(theirs);
     });
-    std::thread remover([&] { CHECK(removeFolder(folder)); });
+    bool isRemoved = false;
+    std::thread remover([&] { isRemoved = removeFolder(folder); });
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
     while (fs::exists(folder) && std::chrono::steady_clock::now() < end) std::this_thread::yield();
     CHECK_FALSE(fs::exists(folder));
     isOver = true;
     filler.join();
     remover.join();
+    CHECK(isRemoved);
 }
 
 TEST_CASE("a private folder holds nothing that others have put there") {

@@ -585,6 +585,20 @@ TEST_CASE("A pause ends by a yes to a colleague for that one alone, whoever had 
     CHECK(gate.allowed() == "control ");
 }
 
+TEST_CASE("With an agent, a pause that a yes has ended still keeps strangers out") {
+    Gate gate(false);
+    gate.meet("Paula", "Anna");
+    gate.rights->say(No::Paused);
+    gate.rights->setAsker("Anna");
+    gate.rights->require(Question::Control);
+    REQUIRE(gate.answer(Question::Control, Answer::Yes));
+    CHECK(gate.allowed() == "control files");
+    gate.rights->setCustomer("Paula", true);
+    gate.rights->setTechnician("Eve");
+    CHECK(gate.allowed() == "");
+    CHECK_FALSE(gate.rights->passUnasked());
+}
+
 TEST_CASE("At an agent's that nobody sits at, whoever takes over need not ask") {
     Gate gate(false);
     gate.meet("Paula", "Anna", true);

@@ -118,9 +118,9 @@ void FileTransfers::offer(const FileTransferInfo& file) {
     // A technician may ask for thousands, and asks again.
     if (!file.isFetched()) {
         const auto* const known = _unsent.find(file.guid);
-        transfer.recipient = known               ? known->recipient
-                             : _isTechnicianHere ? _rights.technician()
-                                                 : std::string();
+        transfer.recipient = known                                            ? known->recipient
+                             : _rights.stands(consent::Obstacle::NobodyHelps) ? std::string()
+                                                                              : _rights.technician();
         _unsent.remove(file.guid);
         transfer.owner = _rights.customer();
         _unsent.add({file.guid,
