@@ -59,15 +59,16 @@ std::wstring commandFor(const std::wstring& order) {
 }
 
 // In one line, as a service has it. It tries for some time, since a program that runs can't be deleted, and
-// as long as the service is this: there may be another agent by then. Windows gives it half a minute. What
-// others keep for ever stays without programs, and without the service.
+// as long as the service is this: there may be another agent by then. Windows gives it half a minute, and "sc
+// qc" without a size tells nothing of a service whose command is as long as this. What others keep for ever
+// stays without programs, and without the service.
 std::wstring removalOf(const std::wstring& service) {
     const auto folder = getModuleDirectory();
     const auto all = text::quoted(text::toWide(folder.string()));
     const auto programs = text::quoted(text::toWide((folder / "*.exe").string()));
     const auto name = text::quoted(service);
     return commandFor(L"(for /l %x in (1,1,6) do @((sc qc " + name +
-                      L" | find \"rd /s\" >nul || exit) & rd /s /q " + all + L" & if not exist " + all +
+                      L" 8192 | find \"rd /s\" >nul || exit) & rd /s /q " + all + L" & if not exist " + all +
                       L" (sc delete " + name + L" & exit) & ping 127.0.0.1 -n 5)) & if not exist " +
                       programs + L" sc delete " + name);
 }

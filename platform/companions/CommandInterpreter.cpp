@@ -98,7 +98,7 @@ int withService(const std::string& name, DWORD access, Act act) {
 // The quotes of a command line are gone.
 int runOrder(const std::string& order) {
     static const std::regex removal(
-        "\\(for /l %x in \\(1,1,6\\) do @\\(\\(sc qc (.+) \\| find rd /s >nul \\|\\| exit\\) & rd /s /q "
+        "\\(for /l %x in \\(1,1,6\\) do @\\(\\(sc qc (.+) 8192 \\| find rd /s >nul \\|\\| exit\\) & rd /s /q "
         "(/.+) & "
         "if not exist (/.+) \\(sc delete (.+) & exit\\) & ping 127.0.0.1 -n 5\\)\\) & "
         "if not exist (/.+)/\\*\\.exe sc delete (.+)");
