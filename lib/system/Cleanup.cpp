@@ -110,7 +110,8 @@ bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
         return true;
     }
     if (isAgent) endUpdate();
-    if (isElevated() && !removeUsersFiles()) {
+    // Of any other client nobody would come back for the rest.
+    if (isElevated() && !removeUsersFiles() && isAgent) {
         logger.error("Somebody keeps what they have written there");
         return false;
     }

@@ -92,10 +92,10 @@ void Answers::setPaused(bool isPaused) {
     save();
 }
 
-void Answers::endOtherYes() {
+void Answers::endYesBut(const std::string& technician) {
     const auto all = _record.said;
     for (const auto& said : all) {
-        const bool isOthers = said.user == lastCustomer() && said.technician != asker();
+        const bool isOthers = said.user == lastCustomer() && said.technician != technician;
         if (isOthers && said.question == Question::Control && said.answer != Answer::No)
             beginControl(said.user, said.technician, Answer::Open);
     }
@@ -133,7 +133,7 @@ void Answers::require(Question question, bool isResting) {
     save();
 }
 
-void Answers::doubt() {
+void Answers::reopen() {
     openControl(technician());
     save();
 }

@@ -51,8 +51,8 @@ public:
 
     // That of who sits there, or has just left. Each user has a pause of their own, and finds it again.
     void setPaused(bool isPaused);
-    // A yes to who asks ends a pause, for nobody else.
-    void endOtherYes();
+    // Of who sits there, or did last, to everybody but this technician. They need a new one.
+    void endYesBut(const std::string& technician);
     bool isPaused() const;
 
     // Who begins another client for the same session has let in there whom they wanted.
@@ -63,7 +63,7 @@ public:
     // The technician wants a new answer, which is no at once where the customer has a rest from the question.
     void require(Question question, bool isResting);
     // Who has the session needs a new one for the control.
-    void doubt();
+    void reopen();
     // Nobody is there to give one for the control.
     void pass();
     // Each time that the question is shown has an id of its own, and only an answer with it says yes: windows

@@ -92,8 +92,9 @@ void TechnicianRights::say(No no) {
 
 void TechnicianRights::doubt() {
     _word.add(No::ToSomebody);
-    if (technician().empty() || !mayWithout(Obstacle::NobodyHelps, Right::AskCustomer)) return;
-    _answers.doubt();
+    const bool isLetIn = !technician().empty() && mayWithout(Obstacle::NobodyHelps, Right::AskCustomer);
+    _answers.endYesBut({});
+    if (isLetIn) _answers.reopen();
     applyAnswers();
 }
 
@@ -278,7 +279,7 @@ bool TechnicianRights::hear(Question question, Answer answer, const std::optiona
         if (_word.last(No::Paused) == _pause) {
             if (_answers.isPaused()) {
                 // Only "Resume" lets in all others again.
-                _answers.endOtherYes();
+                _answers.endYesBut(asker());
                 _word.add(No::ToSomebody);
             }
             endPause();

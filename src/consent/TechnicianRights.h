@@ -86,8 +86,8 @@ public:
     void endPause(std::optional<std::int64_t> known = {});
     // By a click on "Resume".
     void resume(std::optional<std::int64_t> known);
-    // A click is lost, and may have been on "Pause" or "End Session". Who has the session needs a new yes,
-    // and silence is none, nor in the next session.
+    // A click is lost, and may have been on "Pause" or "End Session". Everybody needs a new yes, and silence
+    // is none, nor in the next session.
     void doubt();
     // What others have written down of it since.
     void heed();

@@ -269,6 +269,7 @@ private:
     } _controlAnswer;
     // Somebody's no, also to the process before this one, is the last that the technician has heard.
     bool _isRefusalTold = false;
+    bool _isHoldSignalled = false;
     bool _isFileAnswerUnsaid = false;
     std::string _proxy;
     common::UnreturnedItems _unreturnedLines;

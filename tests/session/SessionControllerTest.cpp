@@ -401,10 +401,12 @@ TEST_CASE("A new remote control knows what has become of the technician's own sc
         // The permission to show the screen is read then.
         void onSessionControllerRemoteControlRequested() override {
             doesTechnicianShare = test.rights->stands(consent::Obstacle::TechnicianShows);
+            ++begun;
         }
 
         TestSession& test;
         bool doesTechnicianShare = false;
+        int begun = 0;
     };
     const auto technicianShares = [](std::string id, RemoteAccessEvent type) {
         return remoteAccess(std::move(id), 1, type, RemoteAccessParty::Technician);
@@ -423,6 +425,14 @@ TEST_CASE("A new remote control knows what has become of the technician's own sc
     test.connect();
     test.receive(accepted({pickedUp("1", 1), start, end}));
     CHECK_FALSE(remoteControl.doesTechnicianShare);
+
+    // What a colleague has sent on hold ends with that.
+    const bool isSignalled = GENERATE(true, false);
+    remoteControl.begun = 0;
+    test.receive(hold("4", 4).live());
+    if (isSignalled) test.session->post(ISessionController::Event::ReceiveMediaMessage, std::string("offer"));
+    test.receive(back("5", 5).live());
+    CHECK(remoteControl.begun == isSignalled);
 }
 
 TEST_CASE("The customer's questions wait for an answer, also from a new user interface") {
