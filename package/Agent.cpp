@@ -165,6 +165,14 @@ void waitForRemoval(const fs::path& folder) {
     for (int i = 0; i < mostPolls && fs::exists(folder) && (i < polls || isBeingCleared()); ++i) Sleep(100);
 }
 
+// What removals could only put aside.
+void removeLeftovers() {
+    std::error_code missing;
+    for (const auto& agent : fs::directory_iterator(common::util::agentsFolder(), missing))
+        if (agent.path().filename().string().find(".old-") != std::string::npos)
+            common::util::removeFolder(agent.path());
+}
+
 // Its exit code.
 int run(const fs::path& program, const std::wstring& switches) {
     constexpr DWORD patience = 60'000;
@@ -365,6 +373,7 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
         if (!endRemoval(serviceName) && !isTheirs) waitForRemoval(folder);
         checkOrder(starter);
         common::util::removeFolder(folder);
+        removeLeftovers();
         registryOf(company).removeValue(param::DeviceToken);
     }
     logger.info("Installing the agent of company %s in %s", company.c_str(), folder.c_str());

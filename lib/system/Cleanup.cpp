@@ -60,17 +60,22 @@ std::wstring commandFor(const std::wstring& order) {
 
 // In one line, as a service has it. It tries for some time, since a program that runs can't be deleted, and
 // as long as the service is this: there may be another agent by then. Windows gives it half a minute, and "sc
-// qc" without a size tells nothing of a service whose command is as long as this. What others keep for ever
-// stays without programs, and without the service.
+// qc" without a size tells nothing of a service whose command is as long as this.
+//
+// Where this client could not remove what users write to, that only makes way: at the start of the computer
+// nobody keeps it. What others keep of the rest for ever stays without programs, and without the service.
 std::wstring removalOf(const std::wstring& service) {
+    const auto pathOf = [](const std::filesystem::path& path) {
+        return text::quoted(text::toWide(path.string()));
+    };
     const auto folder = getModuleDirectory();
-    const auto all = text::quoted(text::toWide(folder.string()));
-    const auto programs = text::quoted(text::toWide((folder / "*.exe").string()));
-    const auto name = text::quoted(service);
+    const auto all = pathOf(folder), users = pathOf(folder / "appdata"), name = text::quoted(service);
     return commandFor(L"(for /l %x in (1,1,6) do @((sc qc " + name +
-                      L" 8192 | find \"rd /s\" >nul || exit) & rd /s /q " + all + L" & if not exist " + all +
-                      L" (sc delete " + name + L" & exit) & ping 127.0.0.1 -n 5)) & if not exist " +
-                      programs + L" sc delete " + name);
+                      L" 8192 | find \"rd /s\" >nul || exit) & move " + users + L" " +
+                      pathOf(folder.string() + ".old-users") + L" & (if not exist " + users + L" (rd /s /q " +
+                      all + L")) & if not exist " + all + L" (sc delete " + name +
+                      L" & exit) & ping 127.0.0.1 -n 5)) & if not exist " + pathOf(folder / "*.exe") +
+                      L" sc delete " + name);
 }
 
 bool start(const std::wstring& command, bool isAmongServices = false) {

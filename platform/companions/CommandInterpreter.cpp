@@ -14,6 +14,7 @@
 #include <exception>
 #include <filesystem>
 #include <functional>
+#include <initializer_list>
 #include <regex>
 #include <set>
 #include <string>
@@ -67,8 +68,15 @@ bool hasPrograms(const fs::path& folder) {
 }
 
 // Whether the folder is gone.
-bool tryToRemove(const fs::path& folder, int attempts, const std::function<bool()>& isWanted) {
+bool tryToRemove(const fs::path& folder, int attempts, const std::function<bool()>& isWanted,
+                 const fs::path& moved = {}) {
     for (; attempts > 0 && isWanted(); --attempts) {
+        std::error_code missing;
+        if (!moved.empty()) fs::rename(moved, folder.string() + ".old-users", missing);
+        if (!moved.empty() && fs::exists(moved)) {
+            ping();
+            continue;
+        }
         std::set<fs::path> running;
         for (const auto& program : platform::runningProcesses()) running.insert(program.executable);
         removeUnused(folder, running);
@@ -98,8 +106,8 @@ int withService(const std::string& name, DWORD access, Act act) {
 // The quotes of a command line are gone.
 int runOrder(const std::string& order) {
     static const std::regex removal(
-        "\\(for /l %x in \\(1,1,6\\) do @\\(\\(sc qc (.+) 8192 \\| find rd /s >nul \\|\\| exit\\) & rd /s /q "
-        "(/.+) & "
+        "\\(for /l %x in \\(1,1,6\\) do @\\(\\(sc qc (.+) 8192 \\| find rd /s >nul \\|\\| exit\\) & "
+        "move (/.+)/appdata (/.+)\\.old-users & \\(if not exist (/.+)/appdata \\(rd /s /q (/.+)\\)\\) & "
         "if not exist (/.+) \\(sc delete (.+) & exit\\) & ping 127.0.0.1 -n 5\\)\\) & "
         "if not exist (/.+)/\\*\\.exe sc delete (.+)");
     static const std::regex cleanUp(
@@ -114,8 +122,12 @@ int runOrder(const std::string& order) {
         ping();
         return report(tryToRemove(parts[1].str(), 10, [] { return true; }), parts[1].str());
     }
-    const bool isKnown = std::regex_match(order, parts, removal) && parts[2] == parts[3] &&
-                         parts[2] == parts[5] && parts[1] == parts[4] && parts[1] == parts[6];
+    const auto areSame = [&](std::initializer_list<std::size_t> places) {
+        return std::all_of(places.begin(), places.end(),
+                           [&](auto place) { return parts[place] == parts[*places.begin()]; });
+    };
+    const bool isKnown =
+        std::regex_match(order, parts, removal) && areSame({2, 3, 4, 5, 6, 8}) && areSame({1, 7, 9});
     const fs::path folder = isKnown ? parts[2].str() : "";
     // Who was cut short may have left no program there.
     const bool isOurs = folder == folder.lexically_normal() && !fs::is_symlink(folder) &&
@@ -126,10 +138,13 @@ int runOrder(const std::string& order) {
         return 1;
     }
     const std::string name = parts[1];
-    const bool isGone = tryToRemove(folder, 6, [&] {
-        const auto service = platform::findService(text::toWide(name));
-        return service && service->command.find(L"rd /s") != std::wstring::npos;
-    });
+    const bool isGone = tryToRemove(
+        folder, 6,
+        [&] {
+            const auto service = platform::findService(text::toWide(name));
+            return service && service->command.find(L"rd /s") != std::wstring::npos;
+        },
+        folder / "appdata");
     if (isGone || !hasPrograms(folder)) withService(name, DELETE, DeleteService);
     return report(isGone, folder);
 }
