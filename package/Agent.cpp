@@ -168,9 +168,11 @@ void waitForRemoval(const fs::path& folder) {
 // What removals could only put aside.
 void removeLeftovers() {
     std::error_code missing;
+    std::vector<fs::path> leftovers;
     for (const auto& agent : fs::directory_iterator(common::util::agentsFolder(), missing))
         if (agent.path().filename().string().find(".old-") != std::string::npos)
-            common::util::removeFolder(agent.path());
+            leftovers.push_back(agent.path());
+    for (const auto& leftover : leftovers) common::util::removeFolder(leftover);
 }
 
 // Its exit code.

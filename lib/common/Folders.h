@@ -30,8 +30,8 @@ std::filesystem::path getSystemDirectory();
 std::error_code createPrivateDirectory(const std::filesystem::path& path);
 
 // Removes a folder that others may write to, with what it holds. They can't lead it to what lies elsewhere.
-// Nor can they keep it there by filling it: it first gets another name, beside the one that is to go as a
-// whole. Whether it has gone from its place.
+// Nor can they keep it there by filling it: it first gets another name, beside `whole`, which may be about to
+// go with all that it holds. Whether it has gone from its place.
 bool removeFolder(const std::filesystem::path& path, const std::filesystem::path& whole);
 inline bool removeFolder(const std::filesystem::path& path) {
     return removeFolder(path, path);

@@ -62,8 +62,9 @@ std::wstring commandFor(const std::wstring& order) {
 // as long as the service is this: there may be another agent by then. Windows gives it half a minute, and "sc
 // qc" without a size tells nothing of a service whose command is as long as this.
 //
-// Where this client could not remove what users write to, that only makes way: at the start of the computer
-// nobody keeps it. What others keep of the rest for ever stays without programs, and without the service.
+// What users write to is moved beside the installation, where this client could not remove it: at the start
+// of the computer nobody keeps it. What others keep of the rest stays without programs, and without the
+// service. An "if" takes all that follows it, up to the end of its brackets.
 std::wstring removalOf(const std::wstring& service) {
     const auto pathOf = [](const std::filesystem::path& path) {
         return text::quoted(text::toWide(path.string()));
@@ -73,8 +74,8 @@ std::wstring removalOf(const std::wstring& service) {
     return commandFor(L"(for /l %x in (1,1,6) do @((sc qc " + name +
                       L" 8192 | find \"rd /s\" >nul || exit) & move " + users + L" " +
                       pathOf(folder.string() + ".old-users") + L" & (if not exist " + users + L" (rd /s /q " +
-                      all + L")) & if not exist " + all + L" (sc delete " + name +
-                      L" & exit) & ping 127.0.0.1 -n 5)) & if not exist " + pathOf(folder / "*.exe") +
+                      all + L")) & (if not exist " + all + L" (sc delete " + name +
+                      L" & exit)) & ping 127.0.0.1 -n 5)) & if not exist " + pathOf(folder / "*.exe") +
                       L" sc delete " + name);
 }
 

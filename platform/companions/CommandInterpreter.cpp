@@ -108,7 +108,7 @@ int runOrder(const std::string& order) {
     static const std::regex removal(
         "\\(for /l %x in \\(1,1,6\\) do @\\(\\(sc qc (.+) 8192 \\| find rd /s >nul \\|\\| exit\\) & "
         "move (/.+)/appdata (/.+)\\.old-users & \\(if not exist (/.+)/appdata \\(rd /s /q (/.+)\\)\\) & "
-        "if not exist (/.+) \\(sc delete (.+) & exit\\) & ping 127.0.0.1 -n 5\\)\\) & "
+        "\\(if not exist (/.+) \\(sc delete (.+) & exit\\)\\) & ping 127.0.0.1 -n 5\\)\\) & "
         "if not exist (/.+)/\\*\\.exe sc delete (.+)");
     static const std::regex cleanUp(
         "for /l %x in \\(1,1,10\\) do @\\(ping 127.0.0.1 -n 5 & rd /s /q (/.+) & if not exist (/.+) exit\\)");

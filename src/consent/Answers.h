@@ -51,7 +51,7 @@ public:
 
     // That of who sits there, or has just left. Each user has a pause of their own, and finds it again.
     void setPaused(bool isPaused);
-    // Of who sits there, or did last, to everybody but this technician. They need a new one.
+    // Everybody but this technician needs a new yes from who sits there, or did last.
     void endYesBut(const std::string& technician);
     bool isPaused() const;
 
