@@ -19,8 +19,8 @@ public:
     // The platform must outlive the downloader.
     static std::unique_ptr<IDownloader> create(std::unique_ptr<ITaskQueue> queue,
                                                std::unique_ptr<ILogger> logger, IQtNetworkPlugin& platform);
-    // Begins nowhere but at the service: for addresses that others say. To some devices of the customer's
-    // network a GET is an order.
+    // Its downloads begin nowhere but at the service: for addresses that others say. To some devices of the
+    // customer's network a GET is an order.
     static std::unique_ptr<IDownloader> createForService(ITaskScheduler& scheduler, const char* queue,
                                                          IQtNetworkPlugin& platform);
     ~Downloader() override;

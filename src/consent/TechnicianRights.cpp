@@ -187,8 +187,7 @@ void TechnicianRights::setAsker(const std::string& givenName) {
     _answers.setAsker(name);
 }
 
-// Who leaves before the end of a pause needs a new yes: they can come back, and a yes to the next one ends
-// it.
+// Who was paused can come back, also in the next session.
 void TechnicianRights::interrupt(const std::string& next) {
     heed();
     const bool isOther = !technician().empty() && next != technician();
