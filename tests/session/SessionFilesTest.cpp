@@ -532,7 +532,8 @@ TEST_CASE("A file that was meant for one technician does not go to the next one 
     CHECK(session.told() == Lines{"FileOffered"});
 }
 
-TEST_CASE("What the customer sends on hold is for who comes and is let in") {
+TEST_CASE("What the customer sends on hold is for a colleague if they have let one in") {
+    const auto bens = GENERATE(consent::Answer::Yes, consent::Answer::No);
     FileSession session;
     const auto ask = [&](const char* name, consent::Answer answer) {
         Builder builder;
@@ -540,17 +541,18 @@ TEST_CASE("What the customer sends on hold is for who comes and is let in") {
             builder, commands::CreateRemoteControlPermissionRequest(builder, builder.CreateString(name))));
         session.answer(consent::Question::Control, answer);
     };
+    // She may still help by chat.
     ask("Anna", consent::Answer::No);
     session.happens(hold("2", 2));
     session.word().takeBack(consent::No::ToControl);
-    ask("Ben", consent::Answer::Yes);
+    ask("Ben", bens);
     session.session->requestFileSend("/home/anna/report.pdf");
     session.settle();
     session.told();
     session.happens(back("3", 3));
-    CHECK(session.told() == Lines{});
+    CHECK((session.told() == Lines{"FileOffered"}) == (bens == consent::Answer::No));
     session.happens(pickedUp("4", 4, "Ben"));
-    CHECK(session.told() == Lines{"FileOffered"});
+    CHECK((session.told() == Lines{"FileOffered"}) == (bens == consent::Answer::Yes));
 }
 
 TEST_CASE("Where nobody sits, nobody is asked for the files") {

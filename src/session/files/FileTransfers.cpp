@@ -118,9 +118,11 @@ void FileTransfers::offer(const FileTransferInfo& file) {
     // A technician may ask for thousands, and asks again.
     if (!file.isFetched()) {
         const auto* const known = _unsent.find(file.guid);
-        transfer.recipient = known                                            ? known->recipient
-                             : _rights.stands(consent::Obstacle::NobodyHelps) ? std::string()
-                                                                              : _rights.technician();
+        // On hold, the customer may have let in a colleague meanwhile.
+        const bool isColleagues = _rights.latest(consent::Question::Control) == consent::Answer::Yes;
+        transfer.recipient = known          ? known->recipient
+                             : isColleagues ? _rights.asker()
+                                            : _rights.technician();
         _unsent.remove(file.guid);
         transfer.owner = _rights.customer();
         _unsent.add({file.guid,
