@@ -120,7 +120,8 @@ void UnattendedInstaller::unattendedPermissionAnswer(
         return _session.sendUnattendedInstallStatus(UnattendedInstallState::Failed);
     }
     _session.sendUnattendedInstallStatus(UnattendedInstallState::Started);
-    install(*request);
+    _arguments = std::make_shared<common::util::PrivateText>(text::toUtf8(request->arguments));
+    install(request->url);
 }
 
 // It is for all users of the computer. Who has started a client had an administrator's consent where that is
@@ -131,45 +132,39 @@ bool UnattendedInstaller::mayCustomerAllow() const {
     return isBeginner || isAdministratorThere();
 }
 
-void UnattendedInstaller::install(const Request& request) {
-    if (!common::isServiceAddress(request.url))
+void UnattendedInstaller::install(const std::string& url) {
+    if (!common::isServiceAddress(url))
         return onEnd("The unattended installer does not come from the service's own servers");
     // Somebody else may have come since the question.
     if (!mayCustomerAllow()) return onEnd("Only an administrator can allow it here");
-    _downloader->download(
-        request.url, makeFolder(),
-        [this, arguments = request.arguments](bool isDownloaded, const std::filesystem::path& path) {
-            if (!isDownloaded || path.empty()) return onEnd("Failed to download unattended installer");
-            // It may have taken minutes.
-            if (_rights.isRefused()) return onEnd("The customer has thought better of it");
-            _worker.run([path, arguments] { return startInstaller(path, arguments); },
-                        [this, path](const Installer& installer) {
-                            if (!installer.failure.empty())
-                                return onEnd("Failed to start unattended installer, " + installer.failure);
-                            _logger.info(
-                                "Unattended Installer started successfully. Called the following "
-                                "path: %s",
-                                path.c_str());
-                            _installer = installer;
-                            heedRefusal();
-                            if (!_installerEnd.follow(GetProcessId(installer.process->get())))
-                                onInstallerEnded();
-                        });
-        });
+    _downloader->download(url, makeFolder(), [this](bool isDownloaded, const std::filesystem::path& path) {
+        if (!isDownloaded || path.empty()) return onEnd("Failed to download unattended installer");
+        if (common::util::PrivateText::read(_arguments->name()).empty())
+            return onEnd("The customer has thought better of it");
+        _worker.run([path, arguments = _arguments] { return startInstaller(path, *arguments); },
+                    [this, path](const Installer& installer) {
+                        if (!installer.failure.empty())
+                            return onEnd("Failed to start unattended installer, " + installer.failure);
+                        _logger.info(
+                            "Unattended Installer started successfully. Called the following "
+                            "path: %s",
+                            path.c_str());
+                        _installer = installer.process;
+                        if (!_installerEnd.follow(GetProcessId(_installer->get()))) onInstallerEnded();
+                    });
+    });
 }
 
-UnattendedInstaller::Installer UnattendedInstaller::startInstaller(const std::filesystem::path& path,
-                                                                   const std::wstring& arguments) {
+UnattendedInstaller::Installer UnattendedInstaller::startInstaller(
+    const std::filesystem::path& path, const common::util::PrivateText& arguments) {
     std::error_code error;
     const bool isFile = std::filesystem::is_regular_file(path, error);
     if (error) return {"error in file check with is_regular_file. Error message: " + error.message()};
     if (!isFile) return {"invalid file path, file name is missing."};
-    Installer installer{{},
-                        std::make_shared<common::util::PrivateText>(text::toUtf8(arguments)),
-                        std::make_shared<common::ScopedHandle>()};
+    Installer installer{{}, std::make_shared<common::ScopedHandle>()};
     // It would take the place of an agent that is there already.
     installer.failure =
-        common::util::startSignedProgram(path, L" -arguments " + installer.arguments->name(),
+        common::util::startSignedProgram(path, L" -arguments " + arguments.name(),
                                          common::util::newestAgentVersion(), installer.process.get());
     return installer;
 }
@@ -181,20 +176,21 @@ void UnattendedInstaller::heedTechnician() {
     onEnd("Who has asked for it no longer helps");
 }
 
-// It looks there before it begins.
+// Whatever is allowed later, and to whomever. The installer looks there before it begins.
 void UnattendedInstaller::heedRefusal() {
-    if (_rights.isRefused() && _installer.arguments) _installer.arguments->withdraw();
+    if (_rights.isRefused() && _arguments) _arguments->withdraw();
 }
 
 void UnattendedInstaller::onInstallerEnded() {
     const auto installer = std::exchange(_installer, {});
     DWORD code = 0;
-    GetExitCodeProcess(installer.process->get(), &code);
+    GetExitCodeProcess(installer->get(), &code);
     onEnd(code == 0 ? std::string() : "The unattended installer failed with code " + std::to_string(code));
 }
 
 void UnattendedInstaller::onEnd(const std::string& failure) {
     _isUnderWay = false;
+    _arguments.reset();
     removeInstaller();
     if (failure.empty()) {
         _logger.info("Unattended access is installed");

@@ -53,7 +53,6 @@ private:
     // At work, or why not.
     struct Installer {
         std::string failure;
-        std::shared_ptr<common::util::PrivateText> arguments = {};
         std::shared_ptr<common::ScopedHandle> process = {};
     };
 
@@ -63,9 +62,10 @@ private:
     void onSessionControllerMayAskCustomer() override;
 
     bool mayCustomerAllow() const;
-    void install(const Request& request);
+    void install(const std::string& url);
     // On the worker.
-    static Installer startInstaller(const std::filesystem::path& path, const std::wstring& arguments);
+    static Installer startInstaller(const std::filesystem::path& path,
+                                    const common::util::PrivateText& arguments);
     void heedTechnician();
     void heedRefusal();
     void onInstallerEnded();
@@ -82,7 +82,9 @@ private:
     std::optional<Request> _request;
     const std::unique_ptr<common::IDownloader> _downloader;
     Worker _worker;
-    Installer _installer;
+    // From the customer's yes to the installer's end.
+    std::shared_ptr<common::util::PrivateText> _arguments;
+    std::shared_ptr<common::ScopedHandle> _installer;
     common::util::ProcessEnd _installerEnd;
     consent::TechnicianRights::Subscription _changes{_rights.onChange([this] {
         heedTechnician();

@@ -123,6 +123,9 @@ TEST_CASE("Who pauses while unattended access is still on its way does not get i
     if (GENERATE(false, true))
         REQUIRE(session.client.waitForLog("VeyradeskService.exe", "Installer started successfully", "srv"));
     customer::play("pause");
+    REQUIRE(customer::sees("ScreenSharingPaused Anna"));
+    // Also who goes on long before it is there.
+    customer::play("resume");
     CHECK(session.says(R"("status": "Failed")"));
     CHECK(count(customer::play("look"), "question UnattendedAccess") == 1);
     CHECK(session.client.running("VeyradeskUnattended.exe").empty());
