@@ -63,8 +63,9 @@ std::wstring commandFor(const std::wstring& order) {
 // qc" without a size tells nothing of a service whose command is as long as this.
 //
 // What users write to is moved beside the installation, where this client could not remove it: at the start
-// of the computer nobody keeps it. What others keep of the rest stays without programs, and without the
-// service. An "if" takes all that follows it, up to the end of its brackets.
+// of the computer nobody keeps it. Each try has another place for it, since they may have filled the one from
+// before. What others keep of the rest stays without programs, and without the service. An "if" takes all
+// that follows it, up to the end of its brackets.
 std::wstring removalOf(const std::wstring& service) {
     const auto pathOf = [](const std::filesystem::path& path) {
         return text::quoted(text::toWide(path.string()));
@@ -73,7 +74,7 @@ std::wstring removalOf(const std::wstring& service) {
     const auto all = pathOf(folder), users = pathOf(folder / "appdata"), name = text::quoted(service);
     return commandFor(L"(for /l %x in (1,1,6) do @((sc qc " + name +
                       L" 8192 | find \"rd /s\" >nul || exit) & move " + users + L" " +
-                      pathOf(folder.string() + ".old-users") + L" & (if not exist " + users + L" (rd /s /q " +
+                      pathOf(folder.string() + ".old-%x") + L" & (if not exist " + users + L" (rd /s /q " +
                       all + L")) & (if not exist " + all + L" (sc delete " + name +
                       L" & exit)) & ping 127.0.0.1 -n 5)) & if not exist " + pathOf(folder / "*.exe") +
                       L" sc delete " + name);
@@ -99,6 +100,10 @@ std::wstring commandRemoving(const std::filesystem::path& folder) {
 
 void endUpdate() {
     wts::KillProcessesInFolder(getModuleDirectory() / "downloads", std::chrono::seconds(5));
+}
+
+void endPrograms() {
+    wts::KillProcessesInFolder(getModuleDirectory(), std::chrono::seconds(1));
 }
 
 void removeStarts() {
@@ -135,14 +140,10 @@ bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
 }
 
 bool removeUsersFiles() {
-    using helper::ApplicationType;
-    const auto installation = getModuleDirectory(), folder = installation / "appdata";
-    if (removeFolder(folder, installation)) return true;
     // It is the current folder of windows that hang.
-    for (const auto windows :
-         {ApplicationType::AttendedUi, ApplicationType::UnattendedUi, ApplicationType::CustomerAttendedAppUi})
-        helper::sendRequestKillApplication(windows);
-    return removeFolder(folder, installation);
+    helper::sendRequestKillApplication(helper::ApplicationType::AttendedUi);
+    const auto installation = getModuleDirectory();
+    return removeFolder(installation / "appdata", installation);
 }
 
 bool decideRemoval(IParams& params, const std::wstring& service) {

@@ -15,6 +15,10 @@ std::wstring commandRemoving(const std::filesystem::path& folder);
 // An agent's update that is under way would go on without it, and keep the folder.
 void endUpdate();
 
+// All that run from the running program's folder but itself. Any user can start them, and what runs can't be
+// deleted.
+void endPrograms();
+
 // Has Windows start nothing of the running program's folder any more, by whatever name it knows it. Else
 // whoever made a program in the place of ours would have it run, once the folder is gone.
 void removeStarts();

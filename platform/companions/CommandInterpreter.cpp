@@ -70,9 +70,14 @@ bool hasPrograms(const fs::path& folder) {
 // Whether the folder is gone.
 bool tryToRemove(const fs::path& folder, int attempts, const std::function<bool()>& isWanted,
                  const fs::path& moved = {}) {
-    for (; attempts > 0 && isWanted(); --attempts) {
+    for (int attempt = 1; attempt <= attempts && isWanted(); ++attempt) {
         std::error_code missing;
-        if (!moved.empty()) fs::rename(moved, folder.string() + ".old-users", missing);
+        if (!moved.empty()) {
+            // Into a folder of that name, where there is one.
+            fs::path target = folder.string() + ".old-" + std::to_string(attempt);
+            if (fs::is_directory(target)) target /= moved.filename();
+            if (!fs::exists(target)) fs::rename(moved, target, missing);
+        }
         if (!moved.empty() && fs::exists(moved)) {
             ping();
             continue;
@@ -107,7 +112,7 @@ int withService(const std::string& name, DWORD access, Act act) {
 int runOrder(const std::string& order) {
     static const std::regex removal(
         "\\(for /l %x in \\(1,1,6\\) do @\\(\\(sc qc (.+) 8192 \\| find rd /s >nul \\|\\| exit\\) & "
-        "move (/.+)/appdata (/.+)\\.old-users & \\(if not exist (/.+)/appdata \\(rd /s /q (/.+)\\)\\) & "
+        "move (/.+)/appdata (/.+)\\.old-%x & \\(if not exist (/.+)/appdata \\(rd /s /q (/.+)\\)\\) & "
         "\\(if not exist (/.+) \\(sc delete (.+) & exit\\)\\) & ping 127.0.0.1 -n 5\\)\\) & "
         "if not exist (/.+)/\\*\\.exe sc delete (.+)");
     static const std::regex cleanUp(

@@ -38,14 +38,6 @@ void addFiles(common::Params& params, const std::string& program) {
         params.addLayer(common::CommandLineParams::create({program, "-CompanyId", company}), FolderName);
 }
 
-// The tray and the logger process, which have just been of use, go too.
-void endProcesses() {
-    for (const auto type : {ApplicationType::ProcessChecker, ApplicationType::Unattended,
-                            ApplicationType::CustomerAttendedApp, ApplicationType::UnattendedUi,
-                            ApplicationType::CustomerAttendedAppUi, ApplicationType::LoggerProcess})
-        helper::sendRequestKillApplication(type);
-}
-
 // Whether it has begun.
 bool uninstall(common::Params& params, common::Logger& logger) {
     const bool isFromPackage = params.getBool(param::msiuninstall, false);
@@ -62,7 +54,7 @@ bool uninstall(common::Params& params, common::Logger& logger) {
     // First, or an update that has stopped the service would start the agent again meanwhile.
     const bool isDecided = common::util::decideRemoval(params, service);
     if (!isDecided) common::util::removeStarts();
-    endProcesses();
+    common::util::endPrograms();
     if (!isFromPackage) common::util::removePackage(params);
     if (!isDecided) return common::util::cleanUpApplicationFiles(params, true);
     common::util::forgetAgent(params);

@@ -118,6 +118,7 @@ int runAsService(const Watch& watch, const std::wstring& serviceName, Applicatio
         watch.scheduler.run(watch.arguments);
         const bool isDone = application->isDone(), isRemovalNext = application->isRemovalDecided();
         application.reset();
+        if (isRemovalNext) common::util::endPrograms();
         // Windows starts at once again what does not end as done.
         return isDone || (isRemovalNext && !common::util::removeUsersFiles());
     };

@@ -338,6 +338,8 @@ TEST_CASE("A removal comes to its end, also after a loss of power on a full disk
     std::optional<OwnDisk> disk;
     if (geteuid() == 0) disk.emplace();
     const InstalledReach reach;
+    // What another user has kept of a former one, and filled.
+    std::filesystem::create_directories(reach.folder().string() + ".old-1/appdata");
     std::optional<FullDisk> full;
     if (disk) full.emplace(reach.folder().parent_path());
 

@@ -20,6 +20,7 @@
 #include "support/Browser.h"
 #include "support/Built.h"
 #include "support/Contents.h"
+#include "support/ForkedProcess.h"
 #include "support/HelperPackage.h"
 #include "support/HiddenArchive.h"
 #include "support/InputWitness.h"
@@ -384,6 +385,20 @@ TEST_CASE("An agent that hangs, or crashes when it is to remove itself, is remov
     if (crashes) kill(process, SIGKILL);
     CHECK(Installation::waitFor([&] { return !std::filesystem::exists(reach.folder("1001")); }));
     CHECK(reach.machine.running(agent).empty());
+}
+
+TEST_CASE("A program of the agent's that another user keeps running does not hold up its removal") {
+    const Reach reach;
+    reach.install("1001");
+    REQUIRE(reach.lists({"1 ", "Windows 10"}));
+    const auto program = reach.folder("1001") / "VeyradeskLoggerProcess.exe";
+    const ForkedProcess theirs([&](const auto&) { return execl(program.c_str(), program.c_str(), nullptr); });
+    const auto running = "/proc/" + std::to_string(theirs.id()) + "/exe";
+    REQUIRE(Installation::waitFor([&] { return std::filesystem::equivalent(running, program); }));
+    theirs.signal(SIGSTOP);
+    const bool hasRemover = GENERATE(false, true);
+    hasRemover ? reach.remove("1001") : void(reach.service.tell("uninstall 1"));
+    CHECK(reach.isRemoved("1001"));
 }
 
 TEST_CASE("Who installs an agent has one, also beside another package or just after its removal") {
