@@ -181,15 +181,11 @@ void UiController::tellAccess() {
     access.number = ++_access;
     access.click = _click;
     const bool isTold = sendIfThere(access);
-    // What is new in it counts once the customer can read it.
+    // What is new in it counts once the customer can read it. Who comes and goes meanwhile gains no time.
     const int allowed = isTold && isThere ? (access.seesScreen ? 2 : 1) : 0;
-    if (allowed > std::exchange(_allowed, allowed)) {
-        _opened = access.number;
-        _signs = 0;
-    }
-    if (allowed > 0) return;
-    _opened = 0;
-    _rights.set(Obstacle::Unseen, false);
+    if (allowed <= std::exchange(_allowed, allowed)) return;
+    if (_opened == 0) _signs = 0;
+    _opened = access.number;
 }
 
 // Once it is on, its end empties the clipboard, be it that of the session.

@@ -65,7 +65,7 @@ private:
     int _allowed = 0;
     // The last that allowed more than the one before it, until they have shown it.
     std::int64_t _opened = 0;
-    // Of life, since then.
+    // Of life, since the first of those that they have not shown.
     int _signs = 0;
     // Their last click on the pause that was heard.
     std::int64_t _click = 0;

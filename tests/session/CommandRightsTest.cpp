@@ -254,9 +254,14 @@ TEST_CASE("A technician may do nothing for long that the customer can't read") {
                           helper::ApplicationType::AttendedUi, persistence::json_serialize(message));
     };
     // The windows live, and have other things to show first.
+    const bool comesAndGoes = GENERATE(false, true);
     const auto isStopped = [&] {
         const bool hasBegun = test.rights->may(Right::SeeScreen);
-        for (int second = 0; second < 2; ++second) hear(ProcessVersionResponse{});
+        for (int second = 0; second < 2; ++second) {
+            hear(ProcessVersionResponse{});
+            for (const bool isOnHold : {true, false})
+                if (comesAndGoes) test.rights->set(Obstacle::NobodyHelps, isOnHold);
+        }
         return hasBegun && !test.rights->may(Right::SeeScreen);
     };
     test.receive(accepted({pickedUp("1", 1)}));
