@@ -15,7 +15,6 @@ using consent::CustomersWord;
 
 constexpr std::int64_t lookMs = 10'000;
 constexpr std::chrono::milliseconds longestRest = std::chrono::minutes(10);
-constexpr std::chrono::milliseconds longestReturn = std::chrono::minutes(1);
 
 // Than so long ago. One from the future says nothing.
 bool isLater(const std::optional<CustomersWord::Time>& no, std::chrono::milliseconds age) {
@@ -81,7 +80,7 @@ bool LastWord::hasGone() const {
     // Who works from another computer leaves it closed, too.
     const bool isClosed = common::util::isUserAway(common::util::getConsoleLogonState()) &&
                           common::wts::GetRemoteUserNames().empty();
-    const auto patience = isClosed ? longestReturn : longestRest;
+    const auto patience = isClosed ? consent::longestReturn : longestRest;
     const std::chrono::milliseconds untouched(GetTickCount64() -
                                               std::max(_lastClosed, _hand.GetLastLocalTick()));
     // Not everybody says it by mouse or keys.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <chrono>
 #include <cstdint>
 #include <filesystem>
 #include <initializer_list>
@@ -12,6 +13,9 @@
 #include "consent/Noes.h"
 
 namespace consent {
+
+// Who has closed the screen, and has touched nothing for so long, has gone.
+constexpr std::chrono::minutes longestReturn(1);
 
 // What a user of the computer says against the technician, as the main process knows it: on the disk, where
 // the next one finds it. The windows write each click into their own folder before they tell anybody. From

@@ -30,7 +30,7 @@ constexpr std::int64_t signInPatienceMs = 15'000;
 constexpr int providerPatienceMs = 2000;
 constexpr std::int64_t providerCheckPeriodMs = 2000;
 // Between two keys of who doesn't type fast.
-constexpr std::uint64_t longestHesitationMs = 5000;
+constexpr std::chrono::seconds longestHesitation(5);
 // In seconds. A link may be lost for a moment.
 constexpr int longestUnseen = 10;
 // Before the technician sees a desktop, its windows have to come, and a question's time may have to pass.
@@ -106,13 +106,8 @@ void LoginController::onSessionControllerPickedUp() {
     // After a restart, nobody has told that the screen is closed.
     const bool isClosedSince = isUserAway(state) && !isUserAway(keptState());
     if (!_sessionStore.hasValue(param::WindowStationState) || isClosedSince) keepState(state);
-    const bool isLeftToUs = _isLeftToUs;
-    takeBack();
-    if (isLeftToUs && mayOpen() && !_credentials.all().empty()) {
-        useStoredCredentials();
-    } else if (hasKeyCredentials()) {
+    if (!openWhatIsLeft() && hasKeyCredentials())
         isLogonScreenShown() ? startCheckingProvider() : _session.sendVDKV4AutoLoginUnavailable();
-    }
 }
 
 void LoginController::takeBack(std::uint64_t restart) {
@@ -134,6 +129,7 @@ LoginController::StationState LoginController::keptState() const {
 }
 
 void LoginController::watchScreen() {
+    openWhatIsLeft();
     const bool isSeen =
         _isHelped && _rights.mayWithout(consent::Obstacle::TechnicianShows, consent::Right::SeeScreen);
     _unseen = isSeen ? 0 : _unseen + 1;
@@ -191,15 +187,23 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
 
 // Who sits at the logon screen signs in themselves: a technician who opened and closed the screen in turn
 // would keep them from that.
-bool LoginController::mayOpen() const {
+bool LoginController::mayOpen(std::chrono::milliseconds rest) const {
     const auto lastTouch = _hand.GetLastLocalTick();
     return _rights.may(consent::Right::Control) &&
-           (lastTouch == 0 || GetTickCount64() - lastTouch > longestHesitationMs);
+           (lastTouch == 0 || std::chrono::milliseconds(GetTickCount64() - lastTouch) > rest);
 }
 
 void LoginController::beginOpening() {
     _isOpening = true;
     _openingStart = GetTickCount64();
+}
+
+bool LoginController::openWhatIsLeft() {
+    if (!_isHelped || !_isLeftToUs || _credentials.all().empty() || !mayOpen(consent::longestReturn))
+        return false;
+    takeBack();
+    useStoredCredentials();
+    return true;
 }
 
 // Whoever has locked the computer finds nobody else signed in.
@@ -261,7 +265,7 @@ void LoginController::injectWhenProviderIsReady() {
 
 // Seconds have passed since the pick-up.
 void LoginController::injectStoredCredentials() {
-    if (!mayOpen()) return;
+    if (!mayOpen(longestHesitation)) return;
     const auto credentials = findCredentials();
     if (!credentials) return;
     const auto salt = _params.getValue(param::Salt);
@@ -356,7 +360,7 @@ void LoginController::retrieveCredentials(const std::shared_ptr<EncryptedString>
 }
 
 void LoginController::onSessionControllerInjectV4Credentials() {
-    if (!mayOpen() || !isKeyTheirs()) return _session.sendVDKV4AutoLoginUnavailable();
+    if (!mayOpen(longestHesitation) || !isKeyTheirs()) return _session.sendVDKV4AutoLoginUnavailable();
     const auto credentials = std::make_shared<SignIn>();
     credentials->domain = readKeyCredential(domainKey);
     credentials->user = readKeyCredential(userKey);

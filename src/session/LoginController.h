@@ -64,9 +64,13 @@ private:
     // Every second.
     void watchScreen();
 
-    // With stored credentials.
-    bool mayOpen() const;
+    // Not where somebody has touched the computer within that time.
+    bool mayOpen(std::chrono::milliseconds rest) const;
     void beginOpening();
+
+    // With stored credentials.
+    // False where nothing is left to them, or not yet.
+    bool openWhatIsLeft();
     // Of whom the screen waits for.
     std::optional<common::AutologonCredentials::Entry> findCredentials();
     void useStoredCredentials();
@@ -101,9 +105,9 @@ private:
     const CQDMTerminalInputHookHelper _hand{this};
     const std::uint64_t _start = GetTickCount64();
 
-    // A stored sign-in may open the screen: where nobody has come or gone since the session's beginning,
-    // where the technician's restart has really happened, or where the client has just locked it. That is for
-    // one time: a cable that is back opens nothing.
+    // A stored sign-in may open the screen, once its user has gone: where nobody has come or gone since the
+    // session's beginning, where the technician's restart has really happened, or where the client has just
+    // locked it. That is for one time: a cable that is back opens nothing.
     bool _isLeftToUs = false;
     // The service has told on this link that somebody helps.
     bool _isHelped = false;

@@ -9,6 +9,7 @@
 #include "support/AnswerTimes.h"
 #include "support/Contents.h"
 #include "support/Customer.h"
+#include "support/CustomerHand.h"
 #include "support/SecretSearch.h"
 #include "support/StoredCredentials.h"
 #include "support/SupportSession.h"
@@ -104,6 +105,25 @@ TEST_CASE("Who locks the screen or signs out during a session has not left it to
     session.technician("pick-up 1 Anna");
     std::this_thread::sleep_for(std::chrono::seconds(6));
     CHECK(session.isScreen(screen));
+}
+
+TEST_CASE("Stored credentials open nothing before whoever was at the computer has gone") {
+    const AwayCustomer session;
+    const auto& client = session.client;
+    client.play("shut-down");
+    storeCredentials(client, session.user, secret);
+    client.play("set sign-in-at-start no");
+    client.play("restart");
+    REQUIRE(session.says(R"("service_mode": true)"));
+    REQUIRE(session.isScreen("logon screen"));
+    client.waitForProcess(service);
+    std::this_thread::sleep_for(std::chrono::seconds(2));
+    CustomerHand().click();
+    session.technician("pick-up 1 Anna");
+    std::this_thread::sleep_for(std::chrono::seconds(20));
+    CHECK(contains(client.play("sessions"), "logon screen"));
+    std::this_thread::sleep_for(std::chrono::seconds(35));
+    CHECK(session.isScreen("active"));
 }
 
 TEST_CASE("A tools program that hangs keeps nobody waiting, at the end of the session either") {
