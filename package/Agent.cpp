@@ -385,7 +385,13 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
         checkVersion(folder);
         bringPrograms(staging.path, folder);
         takeSettings(staging.path, folder, settings);
+        if (starter.getBool(param::HasRefused, false))
+            common::JsonFileParams(text::toWide((folder / common::agentFile).string()),
+                                   common::IParams::AccessLevel::ReadWrite)
+                .setBool(param::HasRefused, true);
         registerAgent(folder, starter);
+        // A no may have come meanwhile.
+        if (isNew) checkOrder(starter);
         common::util::settleUpdate(folder);
     } catch (const std::exception&) {
         if (isNew) takeBack(folder, {serviceName, customersService});

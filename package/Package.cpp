@@ -60,13 +60,13 @@ int runElevated(const std::vector<std::string>& arguments) {
         if (!common::util::startElevated(common::util::getModulePath(),
                                          L"-elevated -arguments " + hidden.name(), process))
             return static_cast<int>(GetLastError());
-        if (kept.isWithdrawn()) hidden.withdraw();
+        if (kept.isWithdrawn()) common::util::PrivateText::withdraw(hidden.name());
     }
     const auto isOrdered = [&] { return !common::util::PrivateText::read(order).empty(); };
     // Otherwise the consent alone is the order.
     const bool hasSession = isOrdered();
     while (WaitForSingleObject(process.get(), 500) == WAIT_TIMEOUT) {
-        if (hasSession && !isOrdered()) hidden.withdraw();
+        if (hasSession && !isOrdered()) common::util::PrivateText::withdraw(hidden.name());
     }
     return common::util::waitForProcessExitCodeWithTimeout(process.get(), 0);
 }

@@ -35,10 +35,11 @@ PrivateText::PrivateText(const std::string& key, const std::string& text) : _nam
     UnmapViewOfFile(view);
 }
 
-void PrivateText::withdraw() const {
-    auto* const view = static_cast<char*>(MapViewOfFile(_memory.get(), FILE_MAP_ALL_ACCESS, 0, 0, 0));
+void PrivateText::withdraw(const std::wstring& name) {
+    const ScopedHandle memory(OpenFileMappingW(FILE_MAP_ALL_ACCESS, FALSE, name.c_str()));
+    auto* const view = static_cast<char*>(MapViewOfFile(memory.get(), FILE_MAP_ALL_ACCESS, 0, 0, 0));
     if (!view) return;
-    view[keySize] = 0;
+    if (nameFor({view, keySize}) == name) view[keySize] = 0;
     UnmapViewOfFile(view);
 }
 

@@ -13,8 +13,8 @@ public:
     explicit PrivateText(const std::string& text);
 
     const std::wstring& name() const { return _name; }
-    // Whoever has it open finds it empty from then on.
-    void withdraw() const;
+    // Whoever has it open finds it empty from then on, also when its writer is gone.
+    static void withdraw(const std::wstring& name);
 
     // Has it open, also when whoever has written it is gone.
     class Reader {

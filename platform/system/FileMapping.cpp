@@ -1,5 +1,5 @@
-// Memory that processes share by a name. Real: the name is a link to the file of the process that has made
-// it, which the host removes with the process, however that ends.
+// Memory that processes share by a name, which lasts as long as any of them has it open. Real: the name is a
+// folder of links to their files, which the host removes with each process, however that ends.
 
 #include <fcntl.h>
 #include <sys/mman.h>
@@ -30,11 +30,18 @@ constexpr char fileName[] = "shared";
 
 class FileMapping final : public Object {
 public:
-    // Without a name it was made elsewhere.
-    FileMapping(int file, std::filesystem::path name) : file(file), _name(std::move(name)) {}
+    // `error` is set where others can't find it by this process.
+    FileMapping(int file, const std::filesystem::path& name, std::error_code& error)
+        : file(file), _link(name / (std::to_string(getpid()) + '-' + std::to_string(file))) {
+        std::filesystem::create_directory(name, error);
+        // Of a process that has had the same number.
+        std::filesystem::remove(_link, error);
+        std::filesystem::create_symlink("/proc/" + std::to_string(getpid()) + "/fd/" + std::to_string(file),
+                                        _link, error);
+    }
     ~FileMapping() override {
         std::error_code ignored;
-        if (!_name.empty()) std::filesystem::remove(_name, ignored);
+        std::filesystem::remove(_link, ignored);
         close(file);
     }
 
@@ -46,7 +53,7 @@ public:
     const int file;
 
 private:
-    const std::filesystem::path _name;
+    const std::filesystem::path _link;
 };
 
 // An address and its size.
@@ -73,14 +80,16 @@ std::filesystem::path pathOf(std::wstring_view name) {
     return folder / common::util::urlEncode(session + text::toUtf8(name));
 }
 
-// -1 when there is none, or its process has gone and the number stands for another file now.
-int openShared(const std::filesystem::path& path) {
+// -1 when there is none, or its processes have gone and the numbers stand for other files now.
+int openShared(const std::filesystem::path& name) {
     std::error_code error;
-    const auto descriptor = std::filesystem::read_symlink(path, error);
-    if (error) return -1;
-    const auto target = std::filesystem::read_symlink(descriptor, error).string();
-    if (error || target.rfind(std::string("/memfd:") + fileName, 0) != 0) return -1;
-    return open(path.c_str(), O_RDWR | O_CLOEXEC);
+    for (const auto& link : std::filesystem::directory_iterator(name, error)) {
+        const auto descriptor = std::filesystem::read_symlink(link.path(), error);
+        const auto target = error ? "" : std::filesystem::read_symlink(descriptor, error).string();
+        if (target.rfind(std::string("/memfd:") + fileName, 0) != 0) continue;
+        if (const int file = open(link.path().c_str(), O_RDWR | O_CLOEXEC); file >= 0) return file;
+    }
+    return -1;
 }
 
 } // namespace
@@ -90,30 +99,29 @@ HANDLE CreateFileMappingW(HANDLE file, SECURITY_ATTRIBUTES*, DWORD, DWORD, DWORD
     const LockFile guard(guardName);
     if (!guard.lock()) return succeeded(ERROR_ACCESS_DENIED), nullptr;
     const auto path = pathOf(name);
+    std::error_code error;
     if (const int known = openShared(path); known >= 0) {
         SetLastError(ERROR_ALREADY_EXISTS);
-        return openHandle(std::make_shared<FileMapping>(known, std::filesystem::path()));
+        return openHandle(std::make_shared<FileMapping>(known, path, error));
     }
     const int memory = memfd_create(fileName, MFD_CLOEXEC | MFD_ALLOW_SEALING);
     if (memory < 0) return succeeded(errorFromErrno(errno)), nullptr;
-    auto mapping = std::make_shared<FileMapping>(memory, path);
+    auto mapping = std::make_shared<FileMapping>(memory, path, error);
+    if (error) return succeeded(ERROR_ACCESS_DENIED), nullptr;
     // Nobody else can make it smaller than what is mapped.
     if (ftruncate(memory, size) != 0 || fcntl(memory, F_ADD_SEALS, F_SEAL_SHRINK | F_SEAL_GROW) != 0) {
         return succeeded(errorFromErrno(errno)), nullptr;
     }
-    std::error_code error;
-    std::filesystem::remove(path, error);
-    std::filesystem::create_symlink("/proc/" + std::to_string(getpid()) + "/fd/" + std::to_string(memory),
-                                    path, error);
-    if (error) return succeeded(ERROR_ACCESS_DENIED), nullptr;
     SetLastError(ERROR_SUCCESS);
     return openHandle(std::move(mapping));
 }
 
 HANDLE OpenFileMappingW(DWORD, BOOL, LPCWSTR name) {
-    const int file = openShared(pathOf(name));
+    const auto path = pathOf(name);
+    const int file = openShared(path);
     if (file < 0) return succeeded(ERROR_FILE_NOT_FOUND), nullptr;
-    return openHandle(std::make_shared<FileMapping>(file, std::filesystem::path()));
+    std::error_code ignored;
+    return openHandle(std::make_shared<FileMapping>(file, path, ignored));
 }
 
 void* MapViewOfFile(HANDLE handle, DWORD, DWORD, DWORD, SIZE_T size) {

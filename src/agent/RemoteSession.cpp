@@ -52,6 +52,9 @@ void RemoteSession::keepWord() {
         return;
     }
     _lastWord = std::make_unique<LastWord>(_host.queue, _lastClosed);
+    if (!_host.params.getBool(param::HasRefused, false)) return;
+    consent::CustomersWord().add(consent::No::Paused);
+    _host.params.setBool(param::HasRefused, false);
 }
 
 bool RemoteSession::hasParameters() {

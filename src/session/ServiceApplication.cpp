@@ -46,7 +46,6 @@ constexpr std::int64_t longestTimeUnwatchedMs = 20'000, longestTimeUnwatchedOfUs
 constexpr std::int64_t longestFarewellMs = 20'000;
 constexpr auto longestReading = std::chrono::seconds(30);
 constexpr std::int64_t statusCheckMs = 200, nextClientMs = 500;
-constexpr auto longestInstallation = std::chrono::seconds(30);
 
 // Whether the customer has to read of any.
 bool tellLostFiles(ChatLog& chat) {
@@ -117,8 +116,8 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _systemInfo(scheduler.createTaskQueue("SystemInfo"), _session, _rights),
       _rebootController(*_ipcController, _session, _rights, params),
       _loginController(_session, _rights, safeStore, _answers.content(), params, scheduler),
-      _unattendedInstaller(_session, _rights, *_ipcController, params, platform, scheduler,
-                           [this] { return _elevation.isUnderWay(); }),
+      _unattendedInstaller(_session, _rights, *_ipcController, params, _answers.content(), platform,
+                           scheduler, [this] { return _elevation.isUnderWay(); }),
       _clientDesktop(_session),
       _crashCollector(params),
       _processCheckerEnd(scheduler.mainLoop(), [this] { onProcessCheckerLost(); }),
@@ -416,18 +415,7 @@ void ServiceApplication::quit(StopReason reason) {
     endRemoteControl();
     _metrics.report({common::metrics::tags::healthServiceQuitRequested, {{"reason", name}}});
     if (reason.sendCrashCount) _crashCollector.sendCrashCount();
-
-    // An agent that is just being installed has to hear of whoever was refused, also by the last click.
-    const bool isAgentComing = _unattendedInstaller.isInstalling();
-    const auto end = std::chrono::steady_clock::now() + longestInstallation;
-    _taskQueue->push(
-        [this, reason, end](bool& runAgain, std::uint32_t) {
-            _rights.heed();
-            runAgain = _rights.hasRefusedAnybody() && _unattendedInstaller.isInstalling() &&
-                       std::chrono::steady_clock::now() < end;
-            if (!runAgain) _taskQueue->finish([this, reason] { finish(reason); }, true);
-        },
-        isAgentComing ? statusCheckMs : 0);
+    _taskQueue->finish([this, reason] { finish(reason); }, true);
 }
 
 void ServiceApplication::finish(const StopReason& reason) {

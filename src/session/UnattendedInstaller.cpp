@@ -29,6 +29,8 @@ using SolvaneProtocol::UnattendedInstallState;
 
 namespace {
 
+constexpr char orderKey[] = "AgentOrder";
+
 // Other users of the computer can't put anything into it. What was fetched before has served.
 void removeInstaller() {
     std::error_code ignored;
@@ -52,18 +54,21 @@ bool isAdministratorThere() {
 
 UnattendedInstaller::UnattendedInstaller(ISessionController& session, consent::TechnicianRights& rights,
                                          interprocess::IIpcController& ipcController, common::IParams& params,
-                                         IQtNetworkPlugin& platform, common::ITaskScheduler& scheduler,
-                                         std::function<bool()> isElevating)
+                                         common::ISafeStore& sessionStore, IQtNetworkPlugin& platform,
+                                         common::ITaskScheduler& scheduler, std::function<bool()> isElevating)
     : _session(session),
       _rights(rights),
       _ipcController(ipcController),
       _params(params),
+      _sessionStore(sessionStore),
       _isElevating(std::move(isElevating)),
       _downloader(common::Downloader::create(scheduler.createTaskQueue("UnattendedDownloader"),
                                              std::make_unique<common::Logger>("Downloader"), platform)),
       _worker(scheduler.createTaskQueue("UnattendedInstaller")),
       _installerEnd(scheduler.mainLoop(), [this] { onInstallerEnded(); }) {
     _session.addObserver(this);
+    // The system may still ask for an administrator's consent to it.
+    common::util::PrivateText::withdraw(text::toWide(_sessionStore.getValue(orderKey)));
 }
 
 UnattendedInstaller::~UnattendedInstaller() {
@@ -120,7 +125,11 @@ void UnattendedInstaller::unattendedPermissionAnswer(
         return _session.sendUnattendedInstallStatus(UnattendedInstallState::Failed);
     }
     _session.sendUnattendedInstallStatus(UnattendedInstallState::Started);
-    _arguments = std::make_shared<common::util::PrivateText>(text::toUtf8(request->arguments));
+    // Whoever was refused may be the first to visit the agent.
+    _hasRefused = _rights.hasRefusedAnybody();
+    _arguments = std::make_shared<common::util::PrivateText>(text::toUtf8(request->arguments) +
+                                                             (_hasRefused ? " -HasRefused 1" : ""));
+    _sessionStore.setValue(orderKey, text::toUtf8(_arguments->name()));
     install(request->url);
 }
 
@@ -176,9 +185,10 @@ void UnattendedInstaller::heedTechnician() {
     onEnd("Who has asked for it no longer helps");
 }
 
-// Whatever is allowed later, and to whomever. The installer looks there before it begins.
+// Whatever is allowed later, and to whomever. The installer looks there before it begins, and at its end.
 void UnattendedInstaller::heedRefusal() {
-    if (_rights.isRefused() && _arguments) _arguments->withdraw();
+    if (_arguments && (_hasRefused ? _rights.isRefused() : _rights.hasRefusedAnybody()))
+        common::util::PrivateText::withdraw(_arguments->name());
 }
 
 void UnattendedInstaller::onInstallerEnded() {

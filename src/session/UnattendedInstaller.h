@@ -32,16 +32,14 @@ public:
     // this process.
     UnattendedInstaller(ISessionController& session, consent::TechnicianRights& rights,
                         interprocess::IIpcController& ipcController, common::IParams& params,
-                        IQtNetworkPlugin& platform, common::ITaskScheduler& scheduler,
-                        std::function<bool()> isElevating);
+                        common::ISafeStore& sessionStore, IQtNetworkPlugin& platform,
+                        common::ITaskScheduler& scheduler, std::function<bool()> isElevating);
     ~UnattendedInstaller() override;
 
     // The customer's.
     void unattendedPermissionAnswer(const interprocess::ipcmessages::UnattendedPermissionResponse& answer);
     // From the question to the installer's end, or a no.
     bool isUnderWay() const { return _isUnderWay; }
-    // After a yes.
-    bool isInstalling() const { return _isUnderWay && !_request; }
 
 private:
     struct Request {
@@ -75,6 +73,7 @@ private:
     consent::TechnicianRights& _rights;
     interprocess::IIpcController& _ipcController;
     common::IParams& _params;
+    common::ISafeStore& _sessionStore;
     common::Logger _logger{"UnattendedInstaller"};
     const std::function<bool()> _isElevating;
     bool _isUnderWay = false;
@@ -84,6 +83,8 @@ private:
     Worker _worker;
     // From the customer's yes to the installer's end.
     std::shared_ptr<common::util::PrivateText> _arguments;
+    // Anybody, before that yes.
+    bool _hasRefused = false;
     std::shared_ptr<common::ScopedHandle> _installer;
     common::util::ProcessEnd _installerEnd;
     consent::TechnicianRights::Subscription _changes{_rights.onChange([this] {

@@ -1,5 +1,6 @@
 // What the technician has done with the customer's computer during a session.
 
+#include <algorithm>
 #include <csignal>
 #include <cstdlib>
 #include <filesystem>
@@ -216,6 +217,45 @@ TEST_CASE("Unattended access that waits for an administrator's consent outlives 
     CHECK(Installation::waitFor([&] { return contains(session.backend.tell("devices"), "Windows 10"); }));
     CHECK(session.isRemoved());
     CHECK(code.commandLine() == "");
+}
+
+TEST_CASE("Who was refused is not let in by an agent that the customer consents to after the session") {
+    const SupportSession session;
+    session.client.play("set consent ask");
+    REQUIRE(session.isListedAs("arrived"));
+    session.technician("ask 1 Carl");
+    REQUIRE(customer::sees("question RemoteControl Carl"));
+    customer::play("decline");
+    std::this_thread::sleep_for(std::chrono::seconds(2));
+    session.technician("ask 1 Anna");
+    REQUIRE(customer::sees("question RemoteControl Anna"));
+    customer::play("allow");
+    session.technician("pick-up 1 Anna");
+    session.technician("install-agent 1");
+    REQUIRE(customer::sees("question UnattendedAccess"));
+    customer::play("allow");
+    REQUIRE(Installation::waitFor([&] { return contains(session.client.play("consent"), "May "); }));
+    // The order ends with a crash, since nobody could take it back.
+    const bool crashes = GENERATE(false, true);
+    if (crashes) {
+        const auto service = session.client.waitForProcess("VeyradeskService.exe");
+        kill(static_cast<pid_t>(service), SIGKILL);
+        session.client.waitForProcess("VeyradeskService.exe", service);
+        REQUIRE(customer::sees("connection there"));
+    } else {
+        session.technician("end 1");
+        REQUIRE(session.hasEnded());
+    }
+    session.client.play("consent accept");
+    CHECK(Installation::waitFor([&] { return session.client.running("unattended-updater.exe").empty(); }));
+    const auto agent = session.client.folder().parent_path() / "Veyradesk Remote Support Unattended/1001";
+    CHECK(std::filesystem::exists(agent) == !crashes);
+    if (crashes) return;
+    CHECK(Installation::waitFor([&] {
+        const auto words = consent::CustomersWord::ofEverybody(agent);
+        return std::any_of(words.begin(), words.end(),
+                           [](const auto& word) { return word.stands(consent::No::Paused); });
+    }));
 }
 
 TEST_CASE("The wallpaper goes and comes back, at the latest with the end of the session") {

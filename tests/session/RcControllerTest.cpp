@@ -18,8 +18,8 @@ TEST_CASE("The technician's hands rest whenever there are windows with a questio
     auto& sessionTasks = *test.scheduler.queue;
     RunningPlatform platform;
     const UiController windows(test.links, *test.session, *test.rights, test.way);
-    const UnattendedInstaller installer(*test.session, *test.rights, test.links, test.values, *platform,
-                                        platform.scheduler(), [] { return false; });
+    const UnattendedInstaller installer(*test.session, *test.rights, test.links, test.values, *test.safeStore,
+                                        *platform, platform.scheduler(), [] { return false; });
     const auto mayControl = [&] { return test.rights->may(consent::Right::Control); };
     // What is asked once one has been answered, or has gone with the former windows.
     const auto next = [&] {
@@ -69,8 +69,8 @@ TEST_CASE("A yes to unattended access brings none for who has handed over, nor f
     test.receive(pickedUp("2", 2, "Ann").live());
     RunningPlatform platform;
     const UiController windows(test.links, *test.session, *test.rights, test.way);
-    UnattendedInstaller installer(*test.session, *test.rights, test.links, test.values, *platform,
-                                  platform.scheduler(), [] { return false; });
+    UnattendedInstaller installer(*test.session, *test.rights, test.links, test.values, *test.safeStore,
+                                  *platform, platform.scheduler(), [] { return false; });
     test.links.toUi.clear();
     test.session->notify(&ISessionControllerClient::onSessionControllerUnattendedInstallRequest, "", "");
     REQUIRE_FALSE(test.links.toUi.empty());
@@ -82,7 +82,7 @@ TEST_CASE("A yes to unattended access brings none for who has handed over, nor f
     test.receive(pickedUp("3", 3, "Ben").live());
     CHECK_FALSE(installer.isUnderWay());
     installer.unattendedPermissionAnswer({false, false, id});
-    CHECK_FALSE(installer.isInstalling());
+    CHECK_FALSE(installer.isUnderWay());
     test.links.toUi.clear();
     test.rights->set(consent::Obstacle::QuestionOpen, false);
     for (const auto& message : test.links.toUi)

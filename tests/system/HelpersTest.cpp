@@ -39,7 +39,7 @@ TEST_CASE("A text for a program ends with its writer, whoever takes its name the
         const util::PrivateText text("-settings https://here");
         name = text.name();
         CHECK(util::PrivateText::read(name) == "-settings https://here");
-        text.withdraw();
+        util::PrivateText::withdraw(name);
         CHECK(util::PrivateText::Reader(name).isWithdrawn());
     }
     constexpr DWORD size = 4096;
