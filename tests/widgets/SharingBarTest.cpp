@@ -48,6 +48,28 @@ TEST_CASE_METHOD(WindowsFixture, "the sharing bar gets its words back with the r
     CHECK_FALSE(hide->isVisible());
 }
 
+TEST_CASE_METHOD(WindowsFixture, "who works with another program sees on the bar that somebody has written") {
+    AppletUiProvider windows({true, false, helper::ApplicationType::UnattendedUi});
+    // So the chat does not come forward.
+    windows.showAccess({true, true, true});
+    settle();
+    QWidget* chat = nullptr;
+    QPushButton* button = nullptr;
+    for (auto* const window : QApplication::topLevelWidgets()) {
+        if (window->objectName() == "MainWindow") chat = window;
+        if (auto* const found = window->findChild<QPushButton*>("chatButton")) button = found;
+        if (auto* const hide = window->findChild<QPushButton*>("hideButton")) hide->click();
+    }
+    REQUIRE((chat && button));
+    chat->hide();
+    settle();
+    REQUIRE_FALSE(button->isVisible());
+    windows.getChatWindow()->getMessageContainer()->addMessage("Anna", "Are you done?", false, 0, false);
+    CHECK(QTest::qWaitFor([&] { return button->isVisible(); }, 5000));
+    button->click();
+    CHECK(QTest::qWaitFor([&] { return !button->isVisible(); }, 5000));
+}
+
 TEST_CASE_METHOD(WindowsFixture, "no program moves the sharing bar away") {
     SessionFinisherBottomBar bar({});
     bar.showAccess({true, true});

@@ -165,6 +165,11 @@ void MainWindow::openToWrite() {
     _input->takeFocus();
 }
 
+bool MainWindow::hasNews() {
+    _hasNews &= !isVisible() || (!isActiveWindow() && !canBeRead(*this));
+    return _hasNews;
+}
+
 void MainWindow::showAndRaise() {
     doForOthers(this, [this] { showNow(); });
 }
@@ -230,6 +235,7 @@ bool MainWindow::goToLine(int step) {
 
 // Shows what is new, and the window with it when somebody has written or sent something.
 void MainWindow::onItemAdded(ChatMessageContainerWidget::ChatItemType type) {
+    _hasNews = true;
     if (type == ChatMessageContainerWidget::ChatItemType::File) orderFocus(_messages->newest());
     if (!_scrollTimer.isActive()) _scrollTimer.start();
     if (_messages->isOver()) {

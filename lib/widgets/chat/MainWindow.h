@@ -31,6 +31,8 @@ public:
     void showAccess(const interprocess::ipcmessages::TechnicianAccess& access);
     // The customer wants to write.
     void openToWrite();
+    // Since the window could last be read.
+    bool hasNews();
     bool isAnyFileUnderWay() const { return _messages->isAnyFileUnderWay(); }
     // The session has ended for good.
     bool isOver() const { return _messages->isOver(); }
@@ -83,6 +85,7 @@ private:
     QTimer _scrollTimer;
     bool _isAtEnd = true;
     bool _hasBeenShown = false;
+    bool _hasNews = false;
     QElapsedTimer _sinceCovered;
     std::function<void()> _onPause;
     std::function<void()> _onProxyQuestion;

@@ -47,6 +47,15 @@ bool isOtherBarAt(const QPoint& place) {
            helper::isNeighbour(process, helper::ApplicationType::AttendedUi);
 }
 
+void paint(QPushButton& button, const QColor& ink, const QColor& paper) {
+    auto palette = button.palette();
+    palette.setColor(QPalette::Button, paper);
+    palette.setColor(QPalette::ButtonText, ink);
+    palette.setColor(QPalette::Disabled, QPalette::ButtonText, grey);
+    palette.setColor(QPalette::Mid, blue);
+    button.setPalette(palette);
+}
+
 } // namespace
 
 SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& options)
@@ -102,12 +111,7 @@ QPushButton* SessionFinisherBottomBar::addButton(const char* name, const QString
     auto* const button = new OneClick<QPushButton>(title, this);
     button->setFocusPolicy(Qt::TabFocus);
     button->setObjectName(name);
-    auto palette = button->palette();
-    palette.setColor(QPalette::Button, paper);
-    palette.setColor(QPalette::ButtonText, ink);
-    palette.setColor(QPalette::Disabled, QPalette::ButtonText, grey);
-    palette.setColor(QPalette::Mid, blue);
-    button->setPalette(palette);
+    paint(*button, ink, paper);
     layout()->addWidget(button);
     return button;
 }
@@ -125,6 +129,15 @@ void SessionFinisherBottomBar::showAccess(const interprocess::ipcmessages::Techn
     if (isVisible()) raise();
 }
 
+void SessionFinisherBottomBar::showNews(bool areThere) {
+    if (areThere == std::exchange(_hasNews, areThere)) return;
+    // A dot, in the colours of the other button that stands out.
+    const auto title = tr("QMSG_ATTENDED_CHAT_BUTTON_TITLE");
+    _chatButton->setText(areThere ? title + QStringLiteral(" \u25CF") : title);
+    paint(*_chatButton, areThere ? blue : white, areThere ? white : blue);
+    fit();
+}
+
 void SessionFinisherBottomBar::setShort(bool isShort) {
     _isShort = isShort;
     fit();
@@ -140,7 +153,7 @@ void SessionFinisherBottomBar::fit() {
 void SessionFinisherBottomBar::showWords(bool areShown) {
     _text->setVisible(areShown);
     _hideButton->setVisible(areShown);
-    if (_chatButton) _chatButton->setVisible(areShown);
+    if (_chatButton) _chatButton->setVisible(areShown || _hasNews);
     layout()->activate();
 }
 

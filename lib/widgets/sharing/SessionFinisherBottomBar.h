@@ -24,6 +24,9 @@ public:
     void setPauseHandler(std::function<void()> handler) { _onPause = std::move(handler); }
 
     void showAccess(const interprocess::ipcmessages::TechnicianAccess& access);
+    // Whether there is something in the chat that the customer can't have read: who works with another
+    // program is not disturbed.
+    void showNews(bool areThere);
     // Whether the customer can click on the two buttons. To be called every second: where they can't, it sees
     // to it that they can.
     bool staysInReach();
@@ -53,6 +56,7 @@ private:
     QPushButton* _chatButton = nullptr;
     bool _isTechnicianThere = false;
     bool _isShort = false;
+    bool _hasNews = false;
     bool _isMissed = false;
     // The window that nothing comes above, and where it lies.
     const void* _cover = nullptr;
