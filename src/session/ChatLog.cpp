@@ -187,7 +187,8 @@ void ChatLog::tellAccess(common::SystemMessage now, const std::string& technicia
         if (notice && common::isAboutAccess(notice->message) && isShown(place)) last = notice->message;
     }
     if (last == Notice::ControlResumed) last = Notice::RemoteControlConnected;
-    if (last.value_or(Notice::RemoteControlConnected) == now) return;
+    const bool isNews = now == Notice::RemoteControlConnected && std::exchange(_isAccessAwaited, false);
+    if (!isNews && last.value_or(Notice::RemoteControlConnected) == now) return;
     const auto time = common::util::getCurrentTimeMillis() + _lead.value_or(0);
     add(SystemMessage{_customers.empty() ? time : std::max(time, _customers.back().start),
                       common::util::generateUuid(),

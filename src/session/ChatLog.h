@@ -43,6 +43,8 @@ public:
     // What is, in a line of the client's own, if the last one that these windows show says otherwise. Whoever
     // has been told nothing so far reads of a pause alone.
     void tellAccess(common::SystemMessage now, const std::string& technician);
+    // Who has it is still to be let in: the next line about it is news, whatever the last one was.
+    void awaitAccess() { _isAccessAwaited = true; }
     // False when the service has told of the line before, or there is no room.
     bool isNew(const ChatMessage& message) const;
     void add(const ChatMessage& message);
@@ -105,6 +107,7 @@ private:
     std::unordered_set<std::string> _heard, _kept;
     std::size_t _size = 0;
     bool _areWindowsThere = false;
+    bool _isAccessAwaited = false;
     bool _isSending = false;
     // The first that these windows don't have, and the first that no windows have had.
     std::size_t _next = 0, _firstNew = 0;

@@ -180,11 +180,9 @@ void IncomingMessages::showInChat(const SessionEventPayload& event, const std::s
             // The pause has a line of its own.
             if (!isHistory && _rights.stands(consent::Obstacle::Paused)) return;
             // The service may go by a colleague's yes: who helps now has none as long as the question stands.
-            const bool isAsked = !isHistory && _rights.stands(consent::Obstacle::Asked);
+            if (!isHistory && _rights.stands(consent::Obstacle::Asked)) return _session.chat().awaitAccess();
             return show(SystemMessageType::Success,
-                        isAsked  ? SystemMessage::SessionTransferred
-                        : isView ? SystemMessage::RemoteViewConnected
-                                 : SystemMessage::RemoteControlConnected,
+                        isView ? SystemMessage::RemoteViewConnected : SystemMessage::RemoteControlConnected,
                         {technician});
         }
         // Only the customer knows whether they have paused, and whom they have let in.

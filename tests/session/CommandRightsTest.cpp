@@ -317,6 +317,27 @@ TEST_CASE("Who has come to see the screen may do no more, until the customer hea
     CHECK_FALSE(test.rights->may(Right::Control));
 }
 
+TEST_CASE("Who is let in after the service has told of it has a line then, and none before") {
+    TestSession test;
+    test.connect();
+    test.receive(accepted({}));
+    Builder builder;
+    test.receive(command(
+        builder, commands::CreateRemoteControlPermissionRequest(builder, builder.CreateString("Anna"))));
+    test.receive(pickedUp("1", 1).live());
+    test.links.toUi.clear();
+    test.receive(remoteAccess("2", 2, remoteaccess::RemoteAccessEvent::Started, {},
+                              SolvaneProtocol::Session::RemoteAccessTypes::RemoteAccessType::RemoteControl)
+                     .live());
+    test.advance(3000);
+    CHECK(test.count<SystemMessage>() == 0);
+    test.answer(Question::Control, Answer::Yes);
+    test.advance(3000);
+    REQUIRE(test.count<SystemMessage>() == 1);
+    CHECK(std::get<SystemMessage>(test.links.toUi.back()).message ==
+          common::SystemMessage::RemoteControlConnected);
+}
+
 TEST_CASE("Where nobody has to sit, the windows are waited for as long as somebody may have them") {
     TestSession test(SessionHost::Agent);
     test.connect();
