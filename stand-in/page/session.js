@@ -24,7 +24,7 @@ const buttons = [
      session => ["picked up", "on hold"].includes(session.stage) && !isMine(session)],
     ["f", "Take over by force", "danger", () => act("take-over"), session => session.stage === "waiting" && isTaken(session)],
     ["r", "Ask for control", "", () => act("ask", me.name),
-     session => !session.isShared && session.answer !== "asked" && (session.stage === "arrived" || isHelped(session))],
+     session => (!session.isShared || session.isPaused) && session.answer !== "asked" && (session.stage === "arrived" || isHelped(session))],
     ["h", "Hold", "", () => act("hold"), isHelped],
     ["t", "Hand over", "", handOver, isHelped],
     ["w", "Open a page", "", openPage, session => isHelped(session) && session.isHere],
