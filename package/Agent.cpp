@@ -10,6 +10,7 @@
 #include "Programs.h"
 #include "Settings.h"
 #include "common/AtomicFile.h"
+#include "common/CommandLine.h"
 #include "common/Folders.h"
 #include "common/ParseJson.h"
 #include "common/ScopedHandle.h"
@@ -341,6 +342,14 @@ void checkOrder(const common::IParams& starter) {
         throw std::runtime_error("The customer does not want it any more");
 }
 
+// With an administrator's rights, this process has the order of another one, and in it the customer's.
+std::wstring customersOrder(const common::IParams& starter) {
+    const auto own = text::toWide(starter.getValue(param::arguments));
+    const auto given = text::toWide(common::util::PrivateText::read(own));
+    const common::CommandLineParams arguments(common::util::splitCommandLine(L"program " + given));
+    return arguments.hasValue(param::arguments) ? text::toWide(arguments.getValue(param::arguments)) : own;
+}
+
 } // namespace
 
 void install(const std::string& settingsUrl, const common::IParams& starter) {
@@ -378,6 +387,8 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
         removeLeftovers();
         registryOf(company).removeValue(param::DeviceToken);
     }
+    // From here on it ends with a no alone, and not with the session.
+    const common::util::PrivateText::Reader order(customersOrder(starter));
     logger.info("Installing the agent of company %s in %s", company.c_str(), folder.c_str());
     fs::create_directories(folder);
     try {
@@ -390,8 +401,7 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
                                    common::IParams::AccessLevel::ReadWrite)
                 .setBool(param::HasRefused, true);
         registerAgent(folder, starter);
-        // A no may have come meanwhile.
-        if (isNew) checkOrder(starter);
+        if (isNew && order.isWithdrawn()) throw std::runtime_error("The customer has thought better of it");
         common::util::settleUpdate(folder);
     } catch (const std::exception&) {
         if (isNew) takeBack(folder, {serviceName, customersService});

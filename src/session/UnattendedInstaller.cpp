@@ -126,9 +126,8 @@ void UnattendedInstaller::unattendedPermissionAnswer(
     }
     _session.sendUnattendedInstallStatus(UnattendedInstallState::Started);
     // Whoever was refused may be the first to visit the agent.
-    _hasRefused = _rights.hasRefusedAnybody();
-    _arguments = std::make_shared<common::util::PrivateText>(text::toUtf8(request->arguments) +
-                                                             (_hasRefused ? " -HasRefused 1" : ""));
+    const auto* const refusal = _rights.hasRefusedAnybody() ? " -HasRefused 1" : "";
+    _arguments = std::make_shared<common::util::PrivateText>(text::toUtf8(request->arguments) + refusal);
     _sessionStore.setValue(orderKey, text::toUtf8(_arguments->name()));
     install(request->url);
 }
@@ -187,8 +186,7 @@ void UnattendedInstaller::heedTechnician() {
 
 // Whatever is allowed later, and to whomever. The installer looks there before it begins, and at its end.
 void UnattendedInstaller::heedRefusal() {
-    if (_arguments && (_hasRefused ? _rights.isRefused() : _rights.hasRefusedAnybody()))
-        common::util::PrivateText::withdraw(_arguments->name());
+    if (_rights.isRefused() && _arguments) common::util::PrivateText::withdraw(_arguments->name());
 }
 
 void UnattendedInstaller::onInstallerEnded() {

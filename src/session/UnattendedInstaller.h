@@ -83,8 +83,6 @@ private:
     Worker _worker;
     // From the customer's yes to the installer's end.
     std::shared_ptr<common::util::PrivateText> _arguments;
-    // Anybody, before that yes.
-    bool _hasRefused = false;
     std::shared_ptr<common::ScopedHandle> _installer;
     common::util::ProcessEnd _installerEnd;
     consent::TechnicianRights::Subscription _changes{_rights.onChange([this] {

@@ -58,16 +58,18 @@ TEST_CASE_METHOD(WindowsFixture, "who works with another program sees on the bar
     for (auto* const window : QApplication::topLevelWidgets()) {
         if (window->objectName() == "MainWindow") chat = window;
         if (auto* const found = window->findChild<QPushButton*>("chatButton")) button = found;
-        if (auto* const hide = window->findChild<QPushButton*>("hideButton")) hide->click();
     }
     REQUIRE((chat && button));
     chat->hide();
     settle();
-    REQUIRE_FALSE(button->isVisible());
+    const auto text = button->text();
+    // Nothing moves from under the mouse.
+    const auto place = button->geometry();
     windows.getChatWindow()->getMessageContainer()->addMessage("Anna", "Are you done?", false, 0, false);
-    CHECK(QTest::qWaitFor([&] { return button->isVisible(); }, 5000));
+    CHECK(QTest::qWaitFor([&] { return button->text() != text; }, 5000));
+    CHECK(button->geometry() == place);
     button->click();
-    CHECK(QTest::qWaitFor([&] { return !button->isVisible(); }, 5000));
+    CHECK(QTest::qWaitFor([&] { return button->text() == text; }, 5000));
 }
 
 TEST_CASE_METHOD(WindowsFixture, "no program moves the sharing bar away") {

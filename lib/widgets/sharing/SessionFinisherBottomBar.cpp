@@ -17,6 +17,8 @@
 
 namespace {
 
+const auto newsMark = QStringLiteral(" \u25CF");
+
 // The chat opens above it.
 constexpr int distanceFromEdge = 10;
 
@@ -86,7 +88,10 @@ SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& option
     _hideButton = addButton("hideButton", tr("QMSG_HIDEBUTTON"), blue, white);
     connect(_hideButton, &QPushButton::clicked, this, [this] { setShort(true); });
     if (options.chatEnabled) {
-        _chatButton = addButton("chatButton", tr("QMSG_ATTENDED_CHAT_BUTTON_TITLE"), blue, white);
+        _chatButton = addButton("chatButton", tr("QMSG_ATTENDED_CHAT_BUTTON_TITLE") + newsMark, blue, white);
+        // Nothing moves when it comes.
+        _chatButton->setMinimumWidth(_chatButton->sizeHint().width());
+        showNews(false);
         connect(_chatButton, &QPushButton::clicked, this, [this] {
             if (_onChat) _onChat();
         });
@@ -130,12 +135,9 @@ void SessionFinisherBottomBar::showAccess(const interprocess::ipcmessages::Techn
 }
 
 void SessionFinisherBottomBar::showNews(bool areThere) {
-    if (areThere == std::exchange(_hasNews, areThere)) return;
-    // A dot, in the colours of the other button that stands out.
-    const auto title = tr("QMSG_ATTENDED_CHAT_BUTTON_TITLE");
-    _chatButton->setText(areThere ? title + QStringLiteral(" \u25CF") : title);
+    _chatButton->setText(tr("QMSG_ATTENDED_CHAT_BUTTON_TITLE") + (areThere ? newsMark : QString()));
+    // In the colours of the other button that stands out.
     paint(*_chatButton, areThere ? blue : white, areThere ? white : blue);
-    fit();
 }
 
 void SessionFinisherBottomBar::setShort(bool isShort) {
@@ -153,7 +155,7 @@ void SessionFinisherBottomBar::fit() {
 void SessionFinisherBottomBar::showWords(bool areShown) {
     _text->setVisible(areShown);
     _hideButton->setVisible(areShown);
-    if (_chatButton) _chatButton->setVisible(areShown || _hasNews);
+    if (_chatButton) _chatButton->setVisible(areShown);
     layout()->activate();
 }
 

@@ -56,7 +56,6 @@ private:
     QPushButton* _chatButton = nullptr;
     bool _isTechnicianThere = false;
     bool _isShort = false;
-    bool _hasNews = false;
     bool _isMissed = false;
     // The window that nothing comes above, and where it lies.
     const void* _cover = nullptr;
