@@ -13,6 +13,7 @@
 #include "common/params/Parameters.h"
 #include "crashpad.h"
 #include "system/SystemInformation.h"
+#include "system/UsersFolder.h"
 #include "text/Text.h"
 
 namespace {
@@ -80,7 +81,8 @@ void reportMissingDatabase(const fs::path& folder) {
 
 fs::path crashReportsOf(const std::string& applicationName) {
     const bool isOfWindows = applicationName == "UiApplication" || applicationName == "UnattendedUi";
-    return (isOfWindows ? common::util::getAppDataFolder() : common::util::getServiceFolder()) /
+    return (isOfWindows ? common::util::usersFoldersIn(common::util::getModuleDirectory()).ofWindows
+                        : common::util::getServiceFolder()) /
            (applicationName + text::toUtf8(common::crashReportDatabaseEnding));
 }
 
@@ -104,6 +106,7 @@ void SetupCrashHandler(const common::IParams& parameters, const std::string& app
         return;
     }
     const auto folder = crashReportsOf(applicationName);
+    common::util::createPrivateDirectory(folder.parent_path());
     const auto database = crashpad::CrashReportDatabase::Initialize(folder);
     if (!database) {
         reportMissingDatabase(folder);

@@ -17,6 +17,6 @@ class IParams;
 void SetupCrashHandler(const common::IParams& parameters, const std::string& applicationName,
                        const std::map<std::string, std::string>& attachments = {});
 
-// "Service" gives "ServiceCrashReportDB", among what the service keeps. Those of the windows lie in the
-// application-data folder.
+// "Service" gives "ServiceCrashReportDB", among what the service keeps. Those of the windows are for their
+// user alone: a report can hold what they have typed.
 std::filesystem::path crashReportsOf(const std::string& applicationName);

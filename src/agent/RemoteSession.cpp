@@ -57,6 +57,13 @@ void RemoteSession::keepWord() {
     _host.params.setBool(param::HasRefused, false);
 }
 
+void RemoteSession::onClosed() {
+    _lastClosed = GetTickCount64();
+    const auto lastTouch = _hand.GetLastLocalTick();
+    if (lastTouch != 0)
+        _host.safeStore.setValue(service::LoginController::lastTouchKey, std::to_string(lastTouch));
+}
+
 bool RemoteSession::hasParameters() {
     std::error_code unknown;
     return std::filesystem::exists(common::sessionFile, unknown);

@@ -64,6 +64,7 @@ public:
 
 private:
     void keepWord();
+    void onClosed();
     void copyParameters(common::JsonFileParams& file) const;
     void run();
     void launch();
@@ -94,8 +95,7 @@ private:
     const boost::signals2::scoped_connection _closing =
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
             using Change = common::SessionChangeEvent;
-            if (event.change == Change::Locked || event.change == Change::SignedOut)
-                _lastClosed = GetTickCount64();
+            if (event.change == Change::Locked || event.change == Change::SignedOut) onClosed();
         });
     // While there is no session.
     std::unique_ptr<LastWord> _lastWord;

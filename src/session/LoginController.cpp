@@ -1,5 +1,8 @@
 #include "session/LoginController.h"
 
+#include <algorithm>
+#include <chrono>
+
 #include "common/ScopedHandle.h"
 #include "common/SystemError.h"
 #include "session/CtrlAltDel.h"
@@ -30,7 +33,7 @@ constexpr std::int64_t signInPatienceMs = 15'000;
 constexpr int providerPatienceMs = 2000;
 constexpr std::int64_t providerCheckPeriodMs = 2000;
 // Between two keys of who doesn't type fast.
-constexpr std::chrono::seconds longestHesitation(5);
+constexpr std::uint64_t longestHesitationMs = 5000;
 // In seconds. A link may be lost for a moment.
 constexpr int longestUnseen = 10;
 // Before the technician sees a desktop, its windows have to come, and a question's time may have to pass.
@@ -187,10 +190,18 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
 
 // Who sits at the logon screen signs in themselves: a technician who opened and closed the screen in turn
 // would keep them from that.
-bool LoginController::mayOpen(std::chrono::milliseconds rest) const {
+bool LoginController::mayOpen() const {
     const auto lastTouch = _hand.GetLastLocalTick();
     return _rights.may(consent::Right::Control) &&
-           (lastTouch == 0 || std::chrono::milliseconds(GetTickCount64() - lastTouch) > rest);
+           (lastTouch == 0 || GetTickCount64() - lastTouch > longestHesitationMs);
+}
+
+bool LoginController::hasCustomerGone() const {
+    const auto now = GetTickCount64();
+    const auto kept = text::toNumber<std::uint64_t>(_safeStore.getValue(lastTouchKey)).value_or(0);
+    // One from before a restart can lie ahead.
+    const auto lastTouch = std::max(_hand.GetLastLocalTick(), kept < now ? kept : 0);
+    return lastTouch == 0 || std::chrono::milliseconds(now - lastTouch) > consent::longestReturn;
 }
 
 void LoginController::beginOpening() {
@@ -199,7 +210,7 @@ void LoginController::beginOpening() {
 }
 
 bool LoginController::openWhatIsLeft() {
-    if (!_isHelped || !_isLeftToUs || _credentials.all().empty() || !mayOpen(consent::longestReturn))
+    if (!_isHelped || !_isLeftToUs || _credentials.all().empty() || !mayOpen() || !hasCustomerGone())
         return false;
     takeBack();
     useStoredCredentials();
@@ -265,7 +276,7 @@ void LoginController::injectWhenProviderIsReady() {
 
 // Seconds have passed since the pick-up.
 void LoginController::injectStoredCredentials() {
-    if (!mayOpen(longestHesitation)) return;
+    if (!mayOpen()) return;
     const auto credentials = findCredentials();
     if (!credentials) return;
     const auto salt = _params.getValue(param::Salt);
@@ -360,7 +371,7 @@ void LoginController::retrieveCredentials(const std::shared_ptr<EncryptedString>
 }
 
 void LoginController::onSessionControllerInjectV4Credentials() {
-    if (!mayOpen(longestHesitation) || !isKeyTheirs()) return _session.sendVDKV4AutoLoginUnavailable();
+    if (!mayOpen() || !isKeyTheirs()) return _session.sendVDKV4AutoLoginUnavailable();
     const auto credentials = std::make_shared<SignIn>();
     credentials->domain = readKeyCredential(domainKey);
     credentials->user = readKeyCredential(userKey);

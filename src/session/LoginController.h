@@ -39,6 +39,10 @@ public:
                     common::ITaskScheduler& scheduler);
     ~LoginController() override;
 
+    // In the safe store: when the customer had last touched the computer as they closed its screen. The next
+    // process would not know.
+    static constexpr char lastTouchKey[] = "LastTouch";
+
     // Forgets the key and puts the screen back, unless the next process goes on with the session.
     void onSessionControllerDone(const common::AttendedStopReason& reason) override;
     // The technician, who has taken the desktop, restarts the computer, and gets it back. That may still not
@@ -64,11 +68,11 @@ private:
     // Every second.
     void watchScreen();
 
-    // Not where somebody has touched the computer within that time.
-    bool mayOpen(std::chrono::milliseconds rest) const;
+    bool mayOpen() const;
     void beginOpening();
 
     // With stored credentials.
+    bool hasCustomerGone() const;
     // False where nothing is left to them, or not yet.
     bool openWhatIsLeft();
     // Of whom the screen waits for.

@@ -129,6 +129,7 @@ void UnattendedInstaller::unattendedPermissionAnswer(
     const auto* const refusal = _rights.hasRefusedAnybody() ? " -HasRefused 1" : "";
     _arguments = std::make_shared<common::util::PrivateText>(text::toUtf8(request->arguments) + refusal);
     _sessionStore.setValue(orderKey, text::toUtf8(_arguments->name()));
+    _lastRefusal = _rights.word().last(consent::No::ToSomebody);
     install(request->url);
 }
 
@@ -186,7 +187,9 @@ void UnattendedInstaller::heedTechnician() {
 
 // Whatever is allowed later, and to whomever. The installer looks there before it begins, and at its end.
 void UnattendedInstaller::heedRefusal() {
-    if (_rights.isRefused() && _arguments) common::util::PrivateText::withdraw(_arguments->name());
+    const bool isNews = _rights.word().last(consent::No::ToSomebody) != _lastRefusal;
+    if (_arguments && (_rights.isRefused() || isNews))
+        common::util::PrivateText::withdraw(_arguments->name());
 }
 
 void UnattendedInstaller::onInstallerEnded() {

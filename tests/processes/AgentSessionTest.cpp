@@ -2,6 +2,7 @@
 // person in front of it can do at the agent's tray.
 
 #include <algorithm>
+#include <csignal>
 #include <fstream>
 
 #include <catch2/catch.hpp>
@@ -9,6 +10,7 @@
 #include "consent/CustomersWord.h"
 #include "support/Contents.h"
 #include "support/Customer.h"
+#include "support/CustomerHand.h"
 #include "support/ParameterFile.h"
 #include "support/ReachedAgent.h"
 #include "support/SecretSearch.h"
@@ -244,6 +246,25 @@ TEST_CASE("The screen that a technician has opened is closed again, also when an
     reach.servers.tell("reach 1 Ben");
     REQUIRE(reach.shows("customers", "3 picked up by Ben"));
     CHECK(word.hasRefusedAnybody());
+}
+
+TEST_CASE("Who has just closed the screen has a minute to come back, also where the agent crashes then") {
+    const Reach reach;
+    const auto& client = reach.client;
+    REQUIRE(client.waitForExit(client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
+    REQUIRE(customer::sees("link online", customer::Place::Tray));
+    reach.storeCredentials("geheim");
+    CustomerHand().click();
+    client.play(GENERATE("lock", "sign-out"));
+    const auto process = client.waitForProcess(InstalledAgent::program);
+    kill(static_cast<pid_t>(process), SIGKILL);
+    client.waitForProcess(InstalledAgent::program, process);
+    REQUIRE(reach.shows("devices", "locked"));
+    reach.servers.tell("reach 1 Anna");
+    REQUIRE(reach.shows("customers", "1 picked up by Anna"));
+    std::this_thread::sleep_for(std::chrono::seconds(15));
+    CHECK_FALSE(contains(client.play("sessions"), "active"));
+    CHECK(reach.isScreen("active"));
 }
 
 TEST_CASE("The screen that a technician has opened is open as long as they see it, or its user has come") {

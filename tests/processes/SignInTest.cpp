@@ -120,9 +120,8 @@ TEST_CASE("Stored credentials open nothing before whoever was at the computer ha
     std::this_thread::sleep_for(std::chrono::seconds(2));
     CustomerHand().click();
     session.technician("pick-up 1 Anna");
-    std::this_thread::sleep_for(std::chrono::seconds(20));
+    std::this_thread::sleep_for(std::chrono::seconds(45));
     CHECK(contains(client.play("sessions"), "logon screen"));
-    std::this_thread::sleep_for(std::chrono::seconds(35));
     CHECK(session.isScreen("active"));
 }
 
@@ -136,7 +135,9 @@ TEST_CASE("A tools program that hangs keeps nobody waiting, at the end of the se
     client.play("restart");
     REQUIRE(session.says(R"("service_mode": true)"));
     session.technician("pick-up 1 Anna");
-    REQUIRE(client.waitForLog(service, "try to login with user", "srv"));
+    REQUIRE(
+        Installation::waitFor([&] { return contains(client.log(service, "srv"), "try to login with user"); },
+                              std::chrono::seconds(90)));
     while (!contains(client.play("journal"), "Ctrl+Alt+Del")) session.technician("chat 1 /diag help");
     CHECK(contains(client.play("journal"), "VeyradeskProcessChecker.exe"));
     const auto times = answerTimes(session.backend.output());

@@ -14,6 +14,7 @@
 #include "support/MachineScreen.h"
 #include "support/ScreenReader.h"
 #include "support/SpokenService.h"
+#include "system/UsersFolder.h"
 
 using namespace interprocess::ipcmessages;
 using namespace std::chrono_literals;
@@ -696,7 +697,8 @@ TEST_CASE("windows that crash leave a report") {
     const Windows windows(R"("MonitoringUrl":"https://127.0.0.1:9","MonitoringToken":"token")");
     windows.service.say(DiagCommand{SimulateCrash{}});
     CHECK(windows.client.waitForExit(windows.process) != 0u);
-    const auto reports = windows.client.folder() / "appdata" / "UiApplicationCrashReportDB";
+    const auto reports =
+        common::util::usersFoldersIn(windows.client.folder()).ofWindows / "UiApplicationCrashReportDB";
     CHECK(Installation::waitFor([&] {
         std::error_code missing;
         for (const auto& file : std::filesystem::recursive_directory_iterator(reports, missing)) {

@@ -7,12 +7,13 @@
 #include "common/params/ComputerParams.h"
 #include "common/params/Parameters.h"
 #include "support/LogCapture.h"
+#include "system/CrashHandler.h"
 
 using solvane::service::CrashCollector;
 
 namespace {
 
-const auto reports = common::util::getAppDataFolder() / "UnattendedUiCrashReportDB" / "reports";
+const auto reports = crashReportsOf("UnattendedUi") / "reports";
 
 void crash(const std::string& name) {
     std::filesystem::create_directories(reports / "a-folder-is-no-report");

@@ -103,10 +103,13 @@ TEST_CASE("A stored sign-in opens nothing that somebody has closed since the ses
         common::events::EventBus::instance().post(
             std::make_shared<common::events::LogonSessionChangeEvent>(change));
     };
-    auto isUsedAtPickUp = [&, former = std::size_t{0}]() mutable {
-        test.session->notify(&Client::onSessionControllerPickedUp);
+    auto isUsed = [&, former = std::size_t{0}]() mutable {
         const auto uses = log.find("active user: '").size();
         return uses > std::exchange(former, uses);
+    };
+    const auto isUsedAtPickUp = [&] {
+        test.session->notify(&Client::onSessionControllerPickedUp);
+        return isUsed();
     };
 
     // Somebody works there.
@@ -126,6 +129,14 @@ TEST_CASE("A stored sign-in opens nothing that somebody has closed since the ses
     clientLocks();
     happens(Change::Locked);
     CHECK(isUsedAtPickUp());
+    // Whoever has just touched it may come back, also where another process has seen that.
+    clientLocks();
+    happens(Change::Locked);
+    test.safeStore->setValue(LoginController::lastTouchKey, std::to_string(GetTickCount64()));
+    CHECK_FALSE(isUsedAtPickUp());
+    test.safeStore->removeValue(LoginController::lastTouchKey);
+    test.advance(1000);
+    CHECK(isUsed());
     clientLocks();
     happens(Change::Locked);
     happens(Change::Unlocked);
