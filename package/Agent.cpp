@@ -334,8 +334,8 @@ void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const
     throw std::runtime_error("This package's agent does not work here: " + name);
 }
 
-// The order ends with the client's process that the customer has given it to, or with their no. Whatever
-// takes long comes before.
+// Before anything is replaced, the order ends with the client's process that the customer has given it to, or
+// with their no.
 void checkOrder(const common::IParams& starter) {
     const auto order = text::toWide(starter.getValue(param::arguments));
     if (!order.empty() && common::util::PrivateText::read(order).empty())

@@ -315,7 +315,7 @@ void AppletUiProvider::setReachHandler(std::function<void()> handler) {
 // Where no technician is, nobody has to be paused.
 void AppletUiProvider::lookForReach() {
     comeToFront();
-    if (_options.chatEnabled) _bottomBar->showNews(_mainWindow->hasNews());
+    if (_options.chatEnabled) _bottomBar->showNews(_mainWindow->lookForNews());
     if (_onInReach && (!_access.isThere || _bottomBar->staysInReach())) _onInReach();
 }
 

@@ -187,8 +187,10 @@ void ChatLog::tellAccess(common::SystemMessage now, const std::string& technicia
         if (notice && common::isAboutAccess(notice->message) && isShown(place)) last = notice->message;
     }
     if (last == Notice::ControlResumed) last = Notice::RemoteControlConnected;
-    const bool isNews = now == Notice::RemoteControlConnected && std::exchange(_isAccessAwaited, false);
-    if (!isNews && last.value_or(Notice::RemoteControlConnected) == now) return;
+    if (last == Notice::ScreenSharingResumed) last = Notice::RemoteViewConnected;
+    const bool isPause = now == Notice::ScreenSharingPaused;
+    const bool isNews = !isPause && std::exchange(_isAccessAwaited, false);
+    if (!isNews && (last ? *last == now : !isPause)) return;
     const auto time = common::util::getCurrentTimeMillis() + _lead.value_or(0);
     add(SystemMessage{_customers.empty() ? time : std::max(time, _customers.back().start),
                       common::util::generateUuid(),

@@ -240,6 +240,8 @@ void SessionController::tellAccess() {
         _chat.tellAccess(common::SystemMessage::ScreenSharingPaused, technician);
     } else if (_rights.may(Right::Control)) {
         _chat.tellAccess(common::SystemMessage::RemoteControlConnected, technician);
+    } else if (_rights.may(Right::SeeScreen)) {
+        _chat.tellAccess(common::SystemMessage::RemoteViewConnected, technician);
     }
 }
 

@@ -165,7 +165,7 @@ void MainWindow::openToWrite() {
     _input->takeFocus();
 }
 
-bool MainWindow::hasNews() {
+bool MainWindow::lookForNews() {
     _hasNews &= !isVisible() || (!isActiveWindow() && !canBeRead(*this));
     return _hasNews;
 }

@@ -31,8 +31,8 @@ public:
     void showAccess(const interprocess::ipcmessages::TechnicianAccess& access);
     // The customer wants to write.
     void openToWrite();
-    // Since the window could last be read.
-    bool hasNews();
+    // Whether there are any since the window could last be read.
+    bool lookForNews();
     bool isAnyFileUnderWay() const { return _messages->isAnyFileUnderWay(); }
     // The session has ended for good.
     bool isOver() const { return _messages->isOver(); }
