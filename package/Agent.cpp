@@ -176,6 +176,19 @@ void removeLeftovers() {
     for (const auto& leftover : leftovers) common::util::removeFolder(leftover);
 }
 
+// At the start of the computer it may take a while. One that is replaced meanwhile would be gone afterwards.
+void waitForStart(const std::wstring& serviceName) {
+    constexpr int polls = 120;
+    for (int i = 0; i < polls; ++i) {
+        const auto service = common::serviceutils::FindService(serviceName);
+        SERVICE_STATUS status{};
+        if (!service || !QueryServiceStatus(service.get(), &status) ||
+            status.dwCurrentState != SERVICE_START_PENDING)
+            return;
+        Sleep(500);
+    }
+}
+
 // Its exit code.
 int run(const fs::path& program, const std::wstring& switches) {
     constexpr DWORD patience = 60'000;
@@ -364,6 +377,7 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
     const auto serviceName = isForCustomersAlone(settings) && isInstalled(customersService, folder)
                                  ? customersService
                                  : serviceNameOf(company);
+    waitForStart(serviceName);
     if (common::serviceutils::isServiceRunning(serviceName)) {
         logger.info("The agent of company %s is there already", company.c_str());
         try {

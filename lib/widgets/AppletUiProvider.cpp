@@ -330,9 +330,10 @@ bool AppletUiProvider::eventFilter(QObject* window, QEvent* event) {
 
 // What the customer has just said is seen before anybody answers.
 void AppletUiProvider::togglePause() {
-    // A click that was on its way to what lay there before takes no pause back.
+    // A click that was on its way to what lay there before takes no pause back, nor does who clicks on there.
     constexpr qint64 unreadMs = 800;
-    if (_access.isPaused && _sinceShown.isValid() && _sinceShown.elapsed() < unreadMs) return;
+    if (_access.isPaused && _sinceShown.isValid() && _sinceShown.elapsed() < unreadMs)
+        return _sinceShown.start();
     _access.isPaused = !_access.isPaused;
     // Nor does a second click of somebody who makes sure.
     _sinceShown.start();

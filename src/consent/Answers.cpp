@@ -121,6 +121,12 @@ void Answers::refuse() {
     save();
 }
 
+void Answers::refuseFiles() {
+    if (find(lastCustomer(), technician(), Question::Files).answer != Answer::Yes) return;
+    set(lastCustomer(), technician(), Question::Files, Answer::No);
+    save();
+}
+
 void Answers::require(Question question, bool isResting) {
     if (question != Question::Control) {
         set(_customer, technician(), question, isResting ? Answer::No : Answer::Open);

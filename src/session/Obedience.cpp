@@ -66,7 +66,8 @@ void Obedience::watch() {
     auto lastLook = Clock::now();
     for (int look = 0; wait(); ++look) {
         _word.listen();
-        const auto said = _word.lastRefusal();
+        // One to the files stops what is on its way.
+        const auto said = std::max(_word.lastRefusal(), _word.last(No::ToFiles));
         const bool isNo = std::exchange(_heeded, said) != said && said;
         tellAgents();
         // What is longer than that, this process has been stopped for as a whole.

@@ -5,6 +5,7 @@
 #include <set>
 #include <utility>
 
+#include "consent/Noes.h"
 #include "text/Random.h"
 
 namespace solvane::ui {
@@ -81,6 +82,8 @@ void Outbox::takeFile(const std::string& guid, const std::string& path, bool may
 }
 
 void Outbox::cancelFile(const std::string& guid) {
+    // That is a no, and has to reach a process that hangs.
+    if (_fetched.count(guid)) consent::Noes().add(consent::No::ToFiles);
     wish({guid});
 }
 
@@ -93,6 +96,7 @@ void Outbox::wish(UnreturnedItems::Item wish) {
 
 void Outbox::onFile(const common::FileTransferInfo& file, bool isNew) {
     using Status = common::FileTransferInfo::Status;
+    if (file.isFetched()) _fetched.insert(file.guid);
     if (isNew && file.sender.empty() && !file.isFetched()) _content->files.onReturned(file.name, file.guid);
     const auto* const wish = _content->wishes.find(file.guid);
     const bool isWaiting = file.status == Status::New && file.problem == common::FileProblem::None;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <set>
 #include <string>
 
 #include "common/tasks/ITaskQueue.h"
@@ -60,6 +61,8 @@ private:
     common::ITaskQueue& _queue;
     // Tasks may outlive the object.
     const std::shared_ptr<Content> _content;
+    // What the technician takes from here.
+    std::set<std::string> _fetched;
 };
 
 } // namespace solvane::ui

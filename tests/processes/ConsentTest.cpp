@@ -124,6 +124,42 @@ TEST_CASE("Who signs in after the customer is asked anew, and reads nothing that
     CHECK(Installation::waitFor(fetches));
 }
 
+TEST_CASE("Who stops a file that is being fetched has said no, also where the client hangs then") {
+    const SupportSession session;
+    const auto& client = session.client;
+    REQUIRE(session.isListedAs("arrived"));
+    session.technician("pick-up 1 Anna");
+    session.technician(
+        R"(say 1 FileBrowserCommandPayload {"command_type":"RequestPermission","command":{}})");
+    REQUIRE(customer::sees("question Files"));
+    customer::play("allow");
+    const auto fetch = [&](const std::string& name) {
+        const auto file = client.machine().folder() / name;
+        std::ofstream(file) << std::string(1'000'000, 'x');
+        session.technician(
+            R"(say 1 FileBrowserCommandPayload {"command_type":"RequestFile","command":{"path":")" +
+            file.string() + "\"}}");
+    };
+    session.technician("late 100000");
+    REQUIRE(Installation::waitFor([&] {
+        fetch("letter.txt");
+        return contains(customer::play("look"), "file InProgress letter.txt");
+    }));
+    const auto hanging = client.waitForProcess(service);
+    session.technician("chat 1 /diag sim_mainthread_stuck 120");
+    std::this_thread::sleep_for(1s);
+    customer::play("cancel");
+    CHECK(Installation::waitFor([&] { return client.running(service) != std::vector{hanging}; }, 10s));
+    session.technician("back");
+    client.waitForProcess(service, hanging);
+    // The next process is linked by then.
+    customer::play("say Leave my letters.");
+    REQUIRE(session.copies("Leave my letters.").first == 1);
+    fetch("diary.txt");
+    std::this_thread::sleep_for(5s);
+    CHECK_FALSE(contains(customer::play("look"), "diary.txt"));
+}
+
 TEST_CASE("Who fills the disk is asked anew, too, and reads nothing that was not for them") {
     if (geteuid() != 0) {
         WARN("This takes a disk of its own, and the rights of root.");
