@@ -59,6 +59,10 @@ bool Obedience::wait() {
     return !_isOver;
 }
 
+std::optional<Obedience::Time> Obedience::lastToHeed(const CustomersWord& word) {
+    return std::max(word.lastRefusal(), word.last(No::ToFiles));
+}
+
 void Obedience::watch() {
     // The main thread's last task from here: gone when that has turned, or drops it on its way down.
     std::weak_ptr<int> turn;
@@ -66,8 +70,7 @@ void Obedience::watch() {
     auto lastLook = Clock::now();
     for (int look = 0; wait(); ++look) {
         _word.listen();
-        // One to the files stops what is on its way.
-        const auto said = std::max(_word.lastRefusal(), _word.last(No::ToFiles));
+        const auto said = lastToHeed(_word);
         const bool isNo = std::exchange(_heeded, said) != said && said;
         tellAgents();
         // What is longer than that, this process has been stopped for as a whole.

@@ -32,6 +32,8 @@ public:
 private:
     using Time = consent::CustomersWord::Time;
 
+    // One to the files counts, too: it stops what is on its way.
+    static std::optional<Time> lastToHeed(const consent::CustomersWord& word);
     void watch();
     void onChange();
     void wake(bool& reason);
@@ -43,7 +45,7 @@ private:
     common::ITaskQueue& _queue;
     consent::TechnicianRights& _rights;
     consent::CustomersWord _word = _rights.word();
-    std::optional<Time> _heeded = _word.lastRefusal();
+    std::optional<Time> _heeded = lastToHeed(_word);
     std::optional<Time> _told;
 
     std::mutex _mutex;

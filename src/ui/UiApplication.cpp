@@ -143,8 +143,8 @@ void UiApplication::askToEnd() {
 void UiApplication::wireChatWindow() {
     auto& window = *_provider->getChatWindow();
     // Whoever begins the next session after a pause, again and again, does not cover the customer's work with
-    // it. The bar opens it.
-    if (!_word->isPaused()) window.showAndRaise();
+    // it.
+    _word->isPaused() ? window.showAside() : window.showAndRaise();
     window.setSendMessageHandler(
         [this](const std::string& text) { later([this, text] { _uiController->write(text); }); });
     window.keepDraft(_uiController->draft(), [this](const std::string& text) {

@@ -174,6 +174,13 @@ void MainWindow::showAndRaise() {
     doForOthers(this, [this] { showNow(); });
 }
 
+void MainWindow::showAside() {
+    doForOthers(this, [this] {
+        setAttribute(Qt::WA_ShowWithoutActivating);
+        if (_options.chatEnabled) showMinimized();
+    });
+}
+
 void MainWindow::showNow() {
     if (!_options.chatEnabled) return;
     const bool wasRead = isVisible() && canBeRead(*this);

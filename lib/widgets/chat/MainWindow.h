@@ -40,6 +40,7 @@ public:
     // IChatWindow
     IMessageContainer* getMessageContainer() override { return _messages; }
     void showAndRaise() override;
+    void showAside() override;
     // The customer has put off the question for a proxy's password, and can have it again here. With an empty
     // handler there is no question any more.
     void offerProxyQuestion(std::function<void()> ask);
