@@ -43,6 +43,7 @@ void SelfUpdate::checkRegularly() {
     const auto inMilliseconds = _params.getInt(param::UpdatePeriodInMs, 0);
     _queue.push(
         [this](bool& runAgain, std::uint32_t) {
+            _params.setValue(param::UpdateTryCount, "0");
             check();
             runAgain = true;
         },
