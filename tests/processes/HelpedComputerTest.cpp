@@ -241,7 +241,9 @@ TEST_CASE("Who was refused is not let in by an agent that the customer consents 
         const auto service = session.client.waitForProcess("VeyradeskService.exe");
         kill(static_cast<pid_t>(service), SIGKILL);
         session.client.waitForProcess("VeyradeskService.exe", service);
-        REQUIRE(customer::sees("connection there"));
+        // The next one is linked by then.
+        customer::play("say Are you there?");
+        REQUIRE(session.copies("Are you there?").first == 1);
     } else {
         session.technician("end 1");
         REQUIRE(session.hasEnded());
