@@ -58,9 +58,9 @@ public:
           _answers(store, hasCustomer),
           _wordOf(std::move(wordOf)),
           _word(_wordOf(_answers.lastCustomer())) {
-        _word.listen();
-        if (_word.stands(No::ToFiles)) _answers.refuseFiles();
         heed();
+        if (_word.stands(No::ToFiles)) _answers.refuseFiles();
+        applyAnswers();
     }
 
     bool may(Right right) const;

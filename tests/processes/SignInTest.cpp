@@ -39,6 +39,15 @@ struct AwayCustomer : SupportSession {
         std::filesystem::remove(typed);
     }
 
+    // With stored credentials.
+    void restartSignedOut() const {
+        client.play("shut-down");
+        storeCredentials(client, user, secret);
+        client.play("set sign-in-at-start no");
+        client.play("restart");
+        REQUIRE(says(R"("service_mode": true)"));
+    }
+
     bool isScreen(const std::string& state) const {
         return Installation::waitFor([&] { return contains(client.play("sessions"), state); });
     }
@@ -67,11 +76,7 @@ TEST_CASE("Stored credentials open the screen for a session, which leaves it as 
     const AwayCustomer session;
     const SecretSearch search(secret);
     const auto& client = session.client;
-    client.play("shut-down");
-    storeCredentials(client, session.user, secret);
-    client.play("set sign-in-at-start no");
-    client.play("restart");
-    REQUIRE(session.says(R"("service_mode": true)"));
+    session.restartSignedOut();
     REQUIRE(session.isScreen("logon screen"));
 
     session.technician("pick-up 1 Anna");
@@ -110,11 +115,7 @@ TEST_CASE("Who locks the screen or signs out during a session has not left it to
 TEST_CASE("Stored credentials open nothing before whoever was at the computer has gone") {
     const AwayCustomer session;
     const auto& client = session.client;
-    client.play("shut-down");
-    storeCredentials(client, session.user, secret);
-    client.play("set sign-in-at-start no");
-    client.play("restart");
-    REQUIRE(session.says(R"("service_mode": true)"));
+    session.restartSignedOut();
     REQUIRE(session.isScreen("logon screen"));
     client.waitForProcess(service);
     std::this_thread::sleep_for(std::chrono::seconds(2));

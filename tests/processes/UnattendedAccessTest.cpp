@@ -15,6 +15,7 @@
 #include <catch2/catch.hpp>
 
 #include "common/ScopedHandle.h"
+#include "consent/Noes.h"
 #include "network/proxy/ProxyPasswords.h"
 #include "support/ActAs.h"
 #include "support/Browser.h"
@@ -372,6 +373,30 @@ TEST_CASE("An agent that its user removes while an update has stopped it does no
     CHECK(Installation::waitFor([&] { return !std::filesystem::exists(folder); }));
     CHECK(reach.machine.running(agent).empty());
     CHECK(contains(reach.service.tell("devices"), "away"));
+}
+
+TEST_CASE("The chat of a technician whom the customer has paused before does not come over their work") {
+    const Reach reach;
+    reach.install("1001");
+    REQUIRE(reach.lists({"1 ", "Windows 10"}));
+    // By its width, which no other window has.
+    const auto isChatOpen = [] {
+        return Installation::waitFor(
+            [] {
+                return contains(outputOf("xdotool search --onlyvisible --class VeyradeskUi "
+                                         "getwindowgeometry %@ 2> /dev/null"),
+                                "Geometry: 400x");
+            },
+            std::chrono::seconds(15));
+    };
+    reach.service.tell("reach 1 Anna");
+    REQUIRE(isChatOpen());
+    consent::Noes::in(reach.folder("1001")).add(consent::No::Paused);
+    reach.service.tell("end 1");
+    REQUIRE(Installation::waitFor([&] { return reach.machine.running("VeyradeskUi.exe").empty(); }));
+    reach.service.tell("reach 1 Anna");
+    reach.machine.waitForProcess("VeyradeskUi.exe");
+    CHECK_FALSE(isChatOpen());
 }
 
 TEST_CASE("An agent that hangs, or crashes when it is to remove itself, is removed all the same") {
