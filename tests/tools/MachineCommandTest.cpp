@@ -102,16 +102,13 @@ TEST_CASE("signing out ends the client's programs and no others") {
         CloseHandle(process.hThread);
         return process.hProcess;
     };
-    const auto isRunning = [](HANDLE process) {
-        DWORD code = 0;
-        return GetExitCodeProcess(process, &code) && code == STILL_ACTIVE;
-    };
     const HANDLE client = start("client.exe");
     const HANDLE shell = start("shell");
     CHECK(machine("processes").text.find("client.exe") != std::string::npos);
     CHECK(machine("sign-out").result == 0);
-    CHECK_FALSE(isRunning(client));
-    CHECK(isRunning(shell));
+    // Who is killed goes a moment later.
+    CHECK(WaitForSingleObject(client, 10000) == WAIT_OBJECT_0);
+    CHECK(WaitForSingleObject(shell, 0) == WAIT_TIMEOUT);
     CHECK(TerminateProcess(shell, 0));
     CloseHandle(client);
     CloseHandle(shell);
