@@ -347,31 +347,23 @@ void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const
     throw std::runtime_error("This package's agent does not work here: " + name);
 }
 
-// Before anything is replaced, the order ends with the client's process that the customer has given it to, or
-// with their no.
-void checkOrder(const common::IParams& starter) {
-    const auto order = text::toWide(starter.getValue(param::arguments));
-    if (!order.empty() && common::util::PrivateText::read(order).empty())
+} // namespace
+
+Order::Order(const common::IParams& starter)
+    : _name(text::toWide(starter.getValue(param::arguments))), _text(_name) {}
+
+void Order::check() const {
+    if (!_name.empty() && _text.text().empty())
         throw std::runtime_error("The customer does not want it any more");
 }
 
-// With an administrator's rights, this process has the order of another one, and in it the customer's.
-std::wstring customersOrder(const common::IParams& starter) {
-    const auto own = text::toWide(starter.getValue(param::arguments));
-    const auto given = text::toWide(common::util::PrivateText::read(own));
-    const common::CommandLineParams arguments(common::util::splitCommandLine(L"program " + given));
-    return arguments.hasValue(param::arguments) ? text::toWide(arguments.getValue(param::arguments)) : own;
-}
-
-} // namespace
-
-void install(const std::string& settingsUrl, const common::IParams& starter) {
+void install(const std::string& settingsUrl, const common::IParams& starter, const Order& order) {
     common::Logger logger("Installation");
     const auto settings = fetchSettings(settingsUrl);
     const auto company = companyIn(settings);
     const auto folder = common::util::agentsFolder() / company;
     takeTurn(folder);
-    checkOrder(starter);
+    order.check();
     // The company's agent for customers alone can have another service, in the same folder.
     const auto customersService = serviceNameOf(company, false, helper::ApplicationType::CustomerAttendedApp);
     const auto serviceName = isForCustomersAlone(settings) && isInstalled(customersService, folder)
@@ -396,13 +388,11 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
         const bool isTheirs = isInstalled(customersService, folder);
         common::serviceutils::stopAndDeleteService(customersService);
         if (!endRemoval(serviceName) && !isTheirs) waitForRemoval(folder);
-        checkOrder(starter);
+        order.check();
         common::util::removeFolder(folder);
         removeLeftovers();
         registryOf(company).removeValue(param::DeviceToken);
     }
-    // From here on it ends with a no alone, and not with the session.
-    const common::util::PrivateText::Reader order(customersOrder(starter));
     logger.info("Installing the agent of company %s in %s", company.c_str(), folder.c_str());
     fs::create_directories(folder);
     try {
@@ -415,7 +405,7 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
                                    common::IParams::AccessLevel::ReadWrite)
                 .setBool(param::HasRefused, true);
         registerAgent(folder, starter);
-        if (isNew && order.isWithdrawn()) throw std::runtime_error("The customer has thought better of it");
+        if (isNew) order.check();
         common::util::settleUpdate(folder);
     } catch (const std::exception&) {
         if (isNew) takeBack(folder, {serviceName, customersService});

@@ -32,14 +32,7 @@ std::vector<std::string> findArguments() {
     const auto hidden = common::CommandLineParams(arguments).getValue(param::arguments);
     const auto more = common::util::splitCommandLine(
         L"program " + text::toWide(common::util::PrivateText::read(text::toWide(hidden))));
-    for (std::size_t i = 1; i < more.size(); ++i) {
-        // With an administrator's rights it has the order of the process that has asked for them.
-        if (common::toLowerAscii(more[i]) == "-arguments") {
-            ++i;
-        } else {
-            arguments.push_back(more[i]);
-        }
-    }
+    arguments.insert(arguments.end(), more.begin() + 1, more.end());
     for (std::size_t i = 1; i < arguments.size(); ++i) {
         if (arguments[i - 1] == "-settings" && arguments[i] == "-") std::cin >> arguments[i];
     }
@@ -52,31 +45,19 @@ int runElevated(const std::vector<std::string>& arguments) {
     for (auto it = arguments.begin() + 1; it != arguments.end(); ++it)
         parameters += text::quoted(text::toWide(*it)) + L' ';
     const common::util::PrivateText hidden(text::toUtf8(parameters));
-    const auto order = text::toWide(common::CommandLineParams(arguments).getValue(param::arguments));
     common::ScopedHandle process;
-    {
-        // A no stands, though its session may be over before somebody consents.
-        const common::util::PrivateText::Reader kept(order);
-        if (!common::util::startElevated(common::util::getModulePath(),
-                                         L"-elevated -arguments " + hidden.name(), process))
-            return static_cast<int>(GetLastError());
-        if (kept.isWithdrawn()) common::util::PrivateText::withdraw(hidden.name());
-    }
-    const auto isOrdered = [&] { return !common::util::PrivateText::read(order).empty(); };
-    // Otherwise the consent alone is the order.
-    const bool hasSession = isOrdered();
-    while (WaitForSingleObject(process.get(), 500) == WAIT_TIMEOUT) {
-        if (hasSession && !isOrdered()) common::util::PrivateText::withdraw(hidden.name());
-    }
-    return common::util::waitForProcessExitCodeWithTimeout(process.get(), 0);
+    if (!common::util::startElevated(common::util::getModulePath(), L"-elevated -arguments " + hidden.name(),
+                                     process))
+        return static_cast<int>(GetLastError());
+    return common::util::waitForProcessExitCodeWithTimeout(process.get(), INFINITE);
 }
 
-int obey(const common::IParams& params) {
+int obey(const common::IParams& params, const package::Order& order) {
     const auto service = text::toWide(params.getValue(param::serviceId));
     const auto folder = params.getValue(param::wd);
     try {
         if (params.hasValue(param::settings)) {
-            package::install(params.getValue(param::settings), params);
+            package::install(params.getValue(param::settings), params, order);
         } else {
             package::update(service, folder);
         }
@@ -94,6 +75,9 @@ int package::run() {
     OPENSSL_init_crypto(OPENSSL_INIT_NO_LOAD_CONFIG, nullptr);
     const auto arguments = findArguments();
     const common::CommandLineParams params(arguments);
+    // Also when there are several processes of this program, or the client ends that has it from the
+    // customer.
+    const package::Order order(params);
     const bool isUpdate = params.hasValue(param::serviceId) && params.hasValue(param::wd);
     if (!isUpdate && !params.hasValue(param::settings)) {
         std::fprintf(stderr,
@@ -106,7 +90,7 @@ int package::run() {
     common::Logger::init("UnattendedUpdater", common::ILogger::Level::Info);
     const auto log = std::make_shared<UpdaterLog>();
     common::Logger::addSink(log, true, false);
-    const int result = obey(params);
+    const int result = obey(params, order);
     common::Logger::flush();
     // The agent's logger process delivers what is in its own folder.
     const std::filesystem::path folder = params.getValue(param::wd);

@@ -20,9 +20,8 @@ public:
     class Reader {
     public:
         explicit Reader(const std::wstring& name);
-        // Empty when there is none of that name, or it is somebody else's.
+        // Empty when there is none of that name, it is somebody else's, or has been withdrawn.
         std::string text() const;
-        bool isWithdrawn() const { return _memory.isValid() && text().empty(); }
 
     private:
         const std::wstring _name;

@@ -275,21 +275,18 @@ bool forceKillServiceProcesses(const std::filesystem::path& folder) {
     return true;
 }
 
-bool stopAndDeleteService(const std::wstring& wideName) {
+ServiceHandle stopped(const std::wstring& wideName) {
     constexpr int polls = 11;
-    Logger logger("stopAndDeleteService");
-    logger.info("stop and remove service entry");
-    const auto manager = openManager();
-    if (!manager) {
-        logger.error("Unable to open service control manager (error='%d')", GetLastError());
-        return false;
-    }
+    Logger logger("stopped");
     const auto name = text::toUtf8(wideName);
-    const ServiceHandle service(OpenServiceW(manager.get(), wideName.c_str(), SERVICE_ALL_ACCESS));
+    const auto manager = openManager();
+    ServiceHandle service(manager ? OpenServiceW(manager.get(), wideName.c_str(), SERVICE_ALL_ACCESS)
+                                  : nullptr);
     if (!service) {
         const auto error = GetLastError();
         logger.warning("Unable to open service (name=\"%s\", error=\"%d\")", name.c_str(), error);
-        return error == ERROR_SERVICE_DOES_NOT_EXIST;
+        SetLastError(error);
+        return service;
     }
     SERVICE_STATUS status{};
     bool isStopping = ControlService(service.get(), SERVICE_CONTROL_STOP, &status);
@@ -305,8 +302,16 @@ bool stopAndDeleteService(const std::wstring& wideName) {
     } else {
         logger.debug("Unable to stop service (name=\"%s\", error=\"%d\")", name.c_str(), GetLastError());
     }
-    if (!deleteService(service.get(), name.c_str(), logger)) return false;
-    deleteSafeModeEntry(wideName, logger);
+    return service;
+}
+
+bool stopAndDeleteService(const std::wstring& name) {
+    Logger logger("stopAndDeleteService");
+    logger.info("stop and remove service entry");
+    const auto service = stopped(name);
+    if (!service) return GetLastError() == ERROR_SERVICE_DOES_NOT_EXIST;
+    if (!deleteService(service.get(), text::toUtf8(name).c_str(), logger)) return false;
+    deleteSafeModeEntry(name, logger);
     return true;
 }
 

@@ -110,7 +110,10 @@ bool ServiceApplicationController::createAndStartService(bool doNotStart) {
         _logger.error("The process that asked for the service has gone");
         return false;
     }
-    if (_type != helper::ApplicationType::Attended) common::serviceutils::stopAndDeleteService(_serviceName);
+    // An agent's is configured anew, and not deleted: it would be gone as soon as everybody has closed it, an
+    // administrator's console too.
+    const bool isAgents = _type != helper::ApplicationType::Attended;
+    if (isAgents) common::serviceutils::stopped(_serviceName);
 
     const ServiceHandle manager(OpenSCManagerW(nullptr, nullptr, SC_MANAGER_ALL_ACCESS));
     if (!manager) {
@@ -138,15 +141,13 @@ bool ServiceApplicationController::createAndStartService(bool doNotStart) {
         if (service || GetLastError() != ERROR_SERVICE_MARKED_FOR_DELETE) break;
         Sleep(1000);
     }
-    if (service) {
-        if (!common::serviceutils::setRecovery(service.get()))
-            _logger.error("Change recovery modes failed. %u", GetLastError());
-    } else if (GetLastError() == ERROR_SERVICE_EXISTS) {
+    const bool isNew = service != nullptr;
+    if (!isNew && GetLastError() == ERROR_SERVICE_EXISTS) {
         _logger.info("Service exists. %s", name.c_str());
         // There is one for all sessions on the computer. As long as the client is there that it leads to,
         // that one needs it, after a crash or a restart too.
         const auto command = common::serviceutils::commandOf(_serviceName);
-        if (!common::util::isOwnCommand(command) &&
+        if (!isAgents && !common::util::isOwnCommand(command) &&
             std::filesystem::exists(common::util::programOf(command), unknown)) {
             _logger.error("The service holds another session");
             return false;
@@ -156,10 +157,12 @@ bool ServiceApplicationController::createAndStartService(bool doNotStart) {
                                          SERVICE_ERROR_NORMAL, path.c_str(), nullptr, nullptr, dependencies,
                                          nullptr, nullptr, _serviceName.c_str());
         if (!succeeded) _logger.error("ChangeServiceConfig failed. %u", GetLastError());
-    } else {
+    } else if (!isNew) {
         _logger.error("CreateService failed. %u", GetLastError());
         return false;
     }
+    if ((isNew || isAgents) && !common::serviceutils::setRecovery(service.get()))
+        _logger.error("Change recovery modes failed. %u", GetLastError());
     if (!common::serviceutils::reserveControls(service.get())) {
         _logger.error("Reserving its controls failed. %u", GetLastError());
         return false;

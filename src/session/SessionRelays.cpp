@@ -238,10 +238,11 @@ void SessionController::tellAccess() {
     if (technician.empty()) return;
     if (_rights.stands(Obstacle::Paused)) {
         _chat.tellAccess(common::SystemMessage::ScreenSharingPaused, technician);
-    } else if (_rights.may(Right::Control)) {
-        _chat.tellAccess(common::SystemMessage::RemoteControlConnected, technician);
     } else if (_rights.may(Right::SeeScreen)) {
-        _chat.tellAccess(common::SystemMessage::RemoteViewConnected, technician);
+        // An open question takes their hands off for a moment, which is no news.
+        _chat.tellAccess(_rights.stands(Obstacle::OnlyLooks) ? common::SystemMessage::RemoteViewConnected
+                                                             : common::SystemMessage::RemoteControlConnected,
+                         technician);
     }
 }
 

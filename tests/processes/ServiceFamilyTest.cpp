@@ -359,6 +359,23 @@ TEST_CASE("However often the user signs out and in, the programs end in order an
     }
 }
 
+TEST_CASE("Repairing an agent that has been stopped leaves its service to an administrator's console") {
+    constexpr auto name = L"VDKRemoteSupport_1234567";
+    const InstalledAgent client;
+    const auto repair = [&] {
+        return client.waitForExit(client.start(InstalledAgent::program, {"-regsvc"}));
+    };
+    REQUIRE(repair() == 0u);
+    client.waitForProcess(InstalledAgent::tray);
+    const ActAs administrator(platform::systemIdentity());
+    // One that is deleted goes when nobody has it open any more, with whatever has been made of it.
+    const auto inConsole = common::serviceutils::FindService(name);
+    REQUIRE(common::serviceutils::StopService(name, client.folder()));
+    CHECK(repair() == 0u);
+    SERVICE_STATUS status{};
+    CHECK((QueryServiceStatus(inConsole.get(), &status) && status.dwCurrentState != SERVICE_STOPPED));
+}
+
 TEST_CASE("An agent's service bears the name of its company, and goes with the agent") {
     constexpr auto agent = InstalledAgent::program;
     constexpr auto agentUi = InstalledAgent::tray;

@@ -336,6 +336,12 @@ TEST_CASE("Who is let in after the service has told of it has a line then, and n
     REQUIRE(test.count<SystemMessage>() == 1);
     CHECK(std::get<SystemMessage>(test.links.toUi.back()).message ==
           common::SystemMessage::RemoteControlConnected);
+    // A later question takes their hands off for its time alone.
+    test.rights->set(consent::Obstacle::QuestionOpen, true);
+    test.advance(3000);
+    test.rights->set(consent::Obstacle::QuestionOpen, false);
+    test.advance(3000);
+    CHECK(test.count<SystemMessage>() == 1);
 }
 
 TEST_CASE("Where nobody has to sit, the windows are waited for as long as somebody may have them") {

@@ -40,7 +40,7 @@ TEST_CASE("A text for a program ends with its writer, whoever takes its name the
         name = text.name();
         CHECK(util::PrivateText::read(name) == "-settings https://here");
         util::PrivateText::withdraw(name);
-        CHECK(util::PrivateText::Reader(name).isWithdrawn());
+        CHECK(util::PrivateText::read(name).empty());
     }
     constexpr DWORD size = 4096;
     const ScopedHandle foreign(
