@@ -288,4 +288,8 @@ bool TechnicianRights::hear(Question question, Answer answer, const std::optiona
     return isAnswered;
 }
 
+void TechnicianRights::close() const {
+    if (_answers.isUnanswered() && _word.hasRefusedAnybody()) _word.add(No::ToControl);
+}
+
 } // namespace consent

@@ -142,6 +142,9 @@ public:
                                        : Answer::Yes,
                     response.questionId);
     }
+    // With the session. Who has refused somebody has a rest after a question that nobody has let them answer:
+    // the next one can begin at once.
+    void close() const;
     // To who asks.
     Answer latest(Question question) const { return _answers.latest(question); }
     // To who has the session.

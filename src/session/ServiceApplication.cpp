@@ -431,6 +431,7 @@ void ServiceApplication::finish(const StopReason& reason) {
     _ipcController->stop();
     _logger.info("over and out");
     _obedience.stop();
+    _rights.close();
     // The agent decides what becomes of its process.
     if (_sessionParams.isSessionFromUA()) return tellAgent(reason, isRestarting);
     if (reason.cleanupNecessary) {

@@ -610,3 +610,28 @@ TEST_CASE("A technician's file needs nobody to take it where nobody sits") {
     session.happens(offered("c"));
     CHECK_FALSE(session.shown("c").isAutoDownload);
 }
+
+TEST_CASE("What a technician has sent before a pause is not taken when the customer lets in a colleague") {
+    using consent::Answer, consent::Question;
+    FileSession session({}, SessionHost::Agent);
+    session.happens(pickedUp("1", 1, "Mallory"));
+    session.session->sendChatHistory();
+    session.happens(file(Happened::FileOffered, "a", Party::Technician, "notes.txt", 3, true));
+    CHECK(session.shown("a").isAutoDownload);
+    session.rights->say(consent::No::Paused);
+    session.session->requestFileDownload("a", "/home/anna/notes.txt", false);
+    session.happens(file(Happened::FileOffered, "b", Party::Technician, "notes.txt", 3, true));
+    session.happens(hold("2", 2));
+    session.rights->setAsker("Anna");
+    session.rights->require(Question::Control);
+    REQUIRE(session.rights->hear(Question::Control, Answer::Yes, session.rights->show(Question::Control)));
+    session.happens(pickedUp("3", 3, "Anna"));
+    CHECK(session.done() == Lines{});
+    for (const auto* const guid : {"a", "b"}) {
+        CHECK(session.shown(guid).status == Status::New);
+        CHECK_FALSE(session.shown(guid).isAutoDownload);
+    }
+    session.session->requestFileDownload("a", "/home/anna/notes.txt", false);
+    session.settle();
+    CHECK(session.done() == Lines{"download a to /home/anna/notes.txt"});
+}

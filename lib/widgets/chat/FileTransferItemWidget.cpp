@@ -71,18 +71,16 @@ FileTransferItemWidget::FileTransferItemWidget(CancelHandler onCancel, DownloadH
         connect(_downloadButton, &QPushButton::clicked, this, &FileTransferItemWidget::chooseTarget);
         layout->addWidget(_downloadButton, 1, 0, Qt::AlignLeft);
     }
-    if (!_info.isAutoDownload) {
-        auto* const cancelButton = new QToolButton(this);
-        cancelButton->setObjectName("cancelButton");
-        cancelButton->setFixedSize(cancelButtonSize, cancelButtonSize);
-        cancelButton->setIconSize({cancelIconSize, cancelIconSize});
-        cancelButton->setIcon(renderSvgIcon(theme.asset("Chat.EndSession"), devicePixelRatioF(),
-                                            {cancelIconSize, cancelIconSize}));
-        cancelButton->setToolTip(tr("QMSG_CANCEL"));
-        cancelButton->setAccessibleName(tr("QMSG_CANCEL"));
-        connect(cancelButton, &QToolButton::clicked, this, &FileTransferItemWidget::askToCancel);
-        layout->addWidget(cancelButton, 0, 1, Qt::AlignTop);
-    }
+    _cancelButton = new QToolButton(this);
+    _cancelButton->setObjectName("cancelButton");
+    _cancelButton->setFixedSize(cancelButtonSize, cancelButtonSize);
+    _cancelButton->setIconSize({cancelIconSize, cancelIconSize});
+    _cancelButton->setIcon(
+        renderSvgIcon(theme.asset("Chat.EndSession"), devicePixelRatioF(), {cancelIconSize, cancelIconSize}));
+    _cancelButton->setToolTip(tr("QMSG_CANCEL"));
+    _cancelButton->setAccessibleName(tr("QMSG_CANCEL"));
+    connect(_cancelButton, &QToolButton::clicked, this, &FileTransferItemWidget::askToCancel);
+    layout->addWidget(_cancelButton, 0, 1, Qt::AlignTop);
     // There may be several, and a screen reader says one button at a time.
     for (auto* const button : findChildren<QAbstractButton*>())
         button->setAccessibleDescription(displayName());
@@ -145,6 +143,7 @@ void FileTransferItemWidget::update(const Info& info) {
     const bool isMoving = _info.status == Status::InProgress;
     if (_downloadButton) _downloadButton->setHidden(isMoving);
     _progressBar->setHidden(_downloadButton && !isMoving);
+    _cancelButton->setHidden(_info.isAutoDownload);
     _status->setText(text());
     if (_info.size > 0) {
         const auto done = std::clamp<qint64>(_info.progress, 0, _info.size);

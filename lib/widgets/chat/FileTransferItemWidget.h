@@ -56,6 +56,7 @@ private:
     FileProgressBar* _progressBar = nullptr;
     // Null for an outgoing transfer.
     QPushButton* _downloadButton = nullptr;
+    QToolButton* _cancelButton = nullptr;
     QPointer<QDialog> _targetChoice;
     QPointer<QDialog> _cancelQuestion;
 };

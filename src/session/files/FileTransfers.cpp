@@ -120,9 +120,7 @@ void FileTransfers::offer(const FileTransferInfo& file) {
         const auto* const known = _unsent.find(file.guid);
         // On hold, the customer may have let in a colleague meanwhile.
         const bool isColleagues = _rights.latest(consent::Question::Control) == consent::Answer::Yes;
-        transfer.recipient = known          ? known->recipient
-                             : isColleagues ? _rights.asker()
-                                            : _rights.technician();
+        transfer.recipient = known ? known->recipient : isColleagues ? _rights.asker() : _rights.technician();
         _unsent.remove(file.guid);
         transfer.owner = _rights.customer();
         _unsent.add({file.guid,
@@ -151,7 +149,15 @@ void FileTransfers::download(const std::string& guid, const Place& place) {
     if (file == known.end() || (found != _transfers.end() && found->second.stage != Stage::Waiting))
         return _logger.warning("There is no file to download with this guid: %s", guid.c_str());
     _unsaved.remove(guid);
-    _unsaved.add({guid, file->name, true, place.path, {}, file->size, place.mayReplace, _rights.customer()});
+    _unsaved.add({guid,
+                  file->name,
+                  true,
+                  place.path,
+                  {},
+                  file->size,
+                  place.mayReplace,
+                  _rights.customer(),
+                  file->isAutoDownload ? file->sender : std::string()});
     _unsaved.keep();
     if (found == _transfers.end()) return;
     found->second.place = place;
@@ -233,11 +239,11 @@ void FileTransfers::addOffered(const FileOffered& offered, const std::string& te
     auto& transfer = _transfers[info.guid];
     if (offered.party() == FileTransferParty::Technician) {
         info.sender = technician;
-        // Who sits there chooses a place.
-        const bool isSomebodyThere = _params.hasCustomer() || _rights.control() == consent::Answer::Yes;
-        info.isAutoDownload = offered.auto_download() && !isSomebodyThere;
-        // The customer has taken one of that size, and not whatever is offered under its id now.
-        if (const auto* const taken = _unsaved.find(info.guid); taken && taken->size == info.size) {
+        info.isAutoDownload = offered.auto_download() && !isForCustomerToTake();
+        // The customer has taken one of that size, and not whatever is offered under its id now; or nobody
+        // had to.
+        if (const auto* const taken = _unsaved.find(info.guid);
+            taken && taken->size == info.size && (taken->recipient.empty() || info.isAutoDownload)) {
             transfer.place = {taken->path, taken->mayReplace};
             transfer.owner = taken->user;
         }
@@ -308,6 +314,11 @@ bool FileTransfers::isTechnicianBarred() const {
     return _rights.isRefused() || _rights.stands(consent::Obstacle::Asked);
 }
 
+// Who sits there, and is asked, says whether they want it, and where.
+bool FileTransfers::isForCustomerToTake() const {
+    return _params.hasCustomer() || _rights.control() == consent::Answer::Yes || isTechnicianBarred();
+}
+
 bool FileTransfers::isForTechnician(const Transfer& transfer) const {
     return transfer.info.isFetched() || transfer.recipient == _rights.technician() ||
            !(isTechnicianBarred() || _rights.stands(consent::Obstacle::Unasked));
@@ -325,6 +336,13 @@ bool FileTransfers::isFetchingRefused(const FileTransferInfo& info) const {
 void FileTransfers::goOn(Transfer& transfer) {
     if (transfer.info.isFetched() && isFetchingRefused(transfer.info) && !isOver(transfer.stage))
         return enter(transfer, Stage::Cancelled);
+    // Nobody has let in its sender with whoever helps by now.
+    const bool isLeftBehind = isIncoming(transfer.info) && transfer.info.isAutoDownload &&
+                              transfer.info.sender != _rights.technician() && isForCustomerToTake();
+    if (isLeftBehind && !isOver(transfer.stage)) {
+        transfer.info.isAutoDownload = false;
+        return enter(transfer, Stage::Waiting);
+    }
     // The technician's doing: a pause holds it also on its way, until the customer goes on, and so do windows
     // that are away, without which nobody could stop it.
     const bool isTechnicians =
