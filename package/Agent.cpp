@@ -52,6 +52,7 @@ class Staging {
 public:
     explicit Staging(const fs::path& folder) : path(common::util::updateFolder(folder)), _folder(folder) {
         clear();
+        fs::create_directories(path);
     }
     ~Staging() { clear(); }
     Staging(const Staging&) = delete;
@@ -244,10 +245,10 @@ void takeBack(const fs::path& folder, std::initializer_list<std::wstring> servic
     common::util::removeFolder(folder);
 }
 
-void checkVersion(const fs::path& folder) {
-    if (const auto version = common::util::agentVersion(folder);
-        isOlderVersion(getFileVersion(text::toWide(common::util::getModulePath().string())), version))
-        throw std::runtime_error("The agent there is newer than this package: " + version);
+// It may have updated itself since this package was made.
+bool hasNewerPrograms(const fs::path& folder) {
+    return isOlderVersion(getFileVersion(text::toWide(common::util::getModulePath().string())),
+                          common::util::agentVersion(folder));
 }
 
 common::RegistryParams registryOf(const std::string& company) {
@@ -305,6 +306,7 @@ bool startAgain(const std::wstring& serviceName, const fs::path& folder) {
 bool comesToWork(const std::wstring& serviceName, const fs::path& folder) {
     constexpr int polls = 180;
     const auto proof = common::util::proofOfUpdate(folder), replaced = common::util::replacedPrograms(folder);
+    if (!fs::exists(replaced)) return startAgain(serviceName, folder);
     // The agent that was here may have brought one, if it was on trial itself.
     fs::remove(proof);
     if (!startAgain(serviceName, folder)) return false;
@@ -315,27 +317,35 @@ bool comesToWork(const std::wstring& serviceName, const fs::path& folder) {
 
 // Those of this package, once they have shown that they start here.
 void bringPrograms(const fs::path& staging, const fs::path& folder) {
+    if (hasNewerPrograms(folder))
+        return common::Logger("Update").info("The programs there are newer, and stay");
     unpackPrograms(staging);
     tryProcessChecker(staging);
     replacePrograms(staging, folder);
 }
+
+// It was being removed, whether anybody knew it or not.
+struct AgentGone : std::runtime_error {
+    using runtime_error::runtime_error;
+};
 
 // Who installs an agent that is there already has new settings for it.
 void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const std::string& settings = {}) {
     common::Logger logger("Update");
     const auto name = text::toUtf8(serviceName);
     logger.info("Updating %s in %s", name.c_str(), folder.c_str());
-    if (!isInstalled(serviceName, folder))
-        throw std::runtime_error("No service of this name runs there: " + name);
+    if (!isInstalled(serviceName, folder)) throw AgentGone("No service of this name runs there: " + name);
 
     // Whatever can go wrong on the disk does so while the old agent is at work. It goes on with the old
     // programs, which stay there until the new agent has proved itself.
     const Staging staging(folder);
-    checkVersion(folder);
+    if (settings.empty() && hasNewerPrograms(folder))
+        throw std::runtime_error("The agent there is newer than this package: " + name);
     bringPrograms(staging.path, folder);
     // If this process ends before it starts the service again, Windows does; and the process checker takes
     // back what has not proved itself.
     stopForRestart(serviceName, folder);
+    if (!isInstalled(serviceName, folder)) throw AgentGone("It was being removed: " + name);
     // Not before: an agent that runs writes down what it knows.
     if (!settings.empty()) takeSettings(staging.path, folder, settings);
     if (comesToWork(serviceName, folder)) return common::util::settleUpdate(folder);
@@ -374,9 +384,9 @@ void install(const std::string& settingsUrl, const common::IParams& starter, con
         logger.info("The agent of company %s is there already", company.c_str());
         try {
             return replaceAgent(serviceName, folder, settings);
-        } catch (const std::exception& failure) {
-            if (isInstalled(serviceName, folder)) throw;
-            logger.info("It was being removed: %s", failure.what());
+        } catch (const AgentGone& gone) {
+            // Who removes the new one has the last word.
+            logger.info("%s", gone.what());
         }
     }
 
@@ -397,7 +407,6 @@ void install(const std::string& settingsUrl, const common::IParams& starter, con
     fs::create_directories(folder);
     try {
         const Staging staging(folder);
-        checkVersion(folder);
         bringPrograms(staging.path, folder);
         takeSettings(staging.path, folder, settings);
         if (starter.getBool(param::HasRefused, false))

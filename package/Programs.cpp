@@ -28,7 +28,6 @@ void bringToDisk(const fs::path& path) {
 } // namespace
 
 void unpackPrograms(const fs::path& folder) {
-    fs::create_directories(folder);
     // Behind what is signed, others can hide an archive of their own.
     auto archive = common::util::openSignedArchive(common::util::getModulePath());
     if (!archive) throw std::runtime_error("This package is not as its signer has made it");

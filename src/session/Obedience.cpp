@@ -109,10 +109,9 @@ void Obedience::tellAgents(std::optional<Time> said, std::optional<Time> before)
     if (user.isMissing()) return;
     // Whether or not they run now. This process's own has heard it.
     std::error_code missing;
-    for (const auto& agent : std::filesystem::directory_iterator(common::util::agentsFolder(), missing)) {
-        const auto noes = consent::Noes::in(agent.path());
-        if (agent.path() == common::util::getModuleDirectory() ||
-            !exists(noes.folder().parent_path(), missing))
+    for (const auto& agent : common::util::findAgents()) {
+        const auto noes = consent::Noes::in(agent);
+        if (agent == common::util::getModuleDirectory() || !exists(noes.folder().parent_path(), missing))
             continue;
         if (said) common::util::createPrivateDirectory(noes.folder());
         noes.tell(said, before);

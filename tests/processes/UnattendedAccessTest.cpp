@@ -247,7 +247,9 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
     // Nor one that our signer has signed long ago.
     const auto old = copyAsVersion(built("tools/unattended-updater.exe"), "4.01.0.2250",
                                    reach.machine.machine().folder() / "old.exe");
-    CHECK_FALSE(reach.installs("1001", old));
+    // Who installs anew with that one has an agent all the same, with the programs that it has.
+    REQUIRE(reach.installs("1001", old));
+    REQUIRE(isBack());
     CHECK(common::util::newestAgentVersion() == common::clientVersion);
     reach.service.tell("package Old 6.1.0 " + old.string());
     offer("6.1.0", "/packages/Old/package");
@@ -305,7 +307,9 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
         const ActAs administrator(platform::systemIdentity());
         REQUIRE(common::serviceutils::StopService(L"VDKRemoteSupport_1001", reach.folder("1001")));
     }
-    CHECK_FALSE(reach.installs("1001", old));
+    REQUIRE(reach.installs("1001", old));
+    REQUIRE(isBack());
+    CHECK(common::util::newestAgentVersion() != common::clientVersion);
     REQUIRE(reach.installs("1001", newest));
     REQUIRE(isBack());
 
@@ -352,6 +356,20 @@ TEST_CASE("An agent that is removed in the middle of its update leaves no folder
     CHECK(Installation::waitFor([&] { return !contains(reach.machine.play("services"), "1001  running"); }));
     kill(updater, SIGCONT);
     CHECK(Installation::waitFor([&] { return kill(updater, 0) != 0; }));
+    CHECK(reach.isRemoved("1001"));
+}
+
+TEST_CASE("An agent that is removed as soon as it has been repaired does not come back") {
+    const Reach reach;
+    reach.install("1001");
+    REQUIRE(reach.lists({"1 ", "Windows 10"}));
+    const auto former = reach.machine.waitForProcess(agent);
+    const auto order = reach.installation("1001");
+    auto repair = std::async(std::launch::async, [&] { return std::system(order.c_str()); });
+    reach.machine.waitForProcess(agent, former);
+    REQUIRE(reach.lists({"1 ", "Windows 10"}));
+    reach.service.tell("uninstall 1");
+    CHECK(repair.get() != 0);
     CHECK(reach.isRemoved("1001"));
 }
 
@@ -459,10 +477,10 @@ TEST_CASE("A company has one agent, also where it was one for customers alone be
         return contains(reach.machine.play("services"), "VDKRemoteSupport_1001_onetime");
     };
     REQUIRE(isForCustomers());
-    // It stays where the next package fails.
+    // It stays what it is, also with a package that is older.
     const auto old = copyAsVersion(built("tools/unattended-updater.exe"), "4.01.0.2250",
                                    reach.machine.machine().folder() / "old.exe");
-    CHECK_FALSE(reach.installs("1001", old));
+    CHECK(reach.installs("1001", old));
     CHECK(isForCustomers());
     reach.install("1001");
     CHECK(isForCustomers());

@@ -488,6 +488,14 @@ TEST_CASE("Who fetches a file that the customer stops has to ask anew") {
     session.settle();
     CHECK(session.told() == Lines{"FileTransferCancelled", "Declined"});
     CHECK_FALSE(session.rights->may(consent::Right::ReadFiles));
+    // Nor is it taken for one of the client's logs.
+    session.fileManager.prepareFileTransfer("/home/anna/copy.log", TransferType::LogFile,
+                                            [&](const auto& info) {
+                                                session.session->sendTransferGuid(info);
+                                                session.settle();
+                                            });
+    session.happens(file(Happened::FileOffered, "own-2"));
+    CHECK(session.done() == Lines{"stop own-1"});
 
     // One of their own says nothing about those.
     session.word().takeBack(consent::No::ToFiles);
@@ -496,7 +504,7 @@ TEST_CASE("Who fetches a file that the customer stops has to ask anew") {
     session.answer(consent::Question::Files, consent::Answer::Yes);
     session.session->requestFileSend("/home/anna/notes.txt");
     session.settle();
-    session.session->cancelFileSend("own-2");
+    session.session->cancelFileSend("own-3");
     session.settle();
     CHECK(session.rights->may(consent::Right::ReadFiles));
 }

@@ -324,13 +324,18 @@ bool FileTransfers::isForTechnician(const Transfer& transfer) const {
            !(isTechnicianBarred() || _rights.stands(consent::Obstacle::Unasked));
 }
 
-// A lost link alone stops none, nor does a technician who asks once more. The client's own logs are none of
-// the customer's files.
+// The client's own logs are none of the customer's files. But a technician could have one of these taken for
+// a log, once they have been refused.
+bool FileTransfers::needsFilesYes(const FileTransferInfo& info) const {
+    return info.transferType == static_cast<std::int32_t>(TransferType::Requested) ||
+           (info.isFetched() && _rights.latest(consent::Question::Files) != consent::Answer::None);
+}
+
+// A lost link alone stops none, nor does a technician who asks once more.
 bool FileTransfers::isFetchingRefused(const FileTransferInfo& info) const {
-    using consent::Obstacle;
-    const bool isCustomers = info.transferType == static_cast<std::int32_t>(TransferType::Requested);
-    return isTechnicianBarred() || (isCustomers && _rights.stands(Obstacle::FilesNotAllowed) &&
-                                    !_rights.isAsked(consent::Question::Files));
+    return isTechnicianBarred() ||
+           (needsFilesYes(info) && _rights.stands(consent::Obstacle::FilesNotAllowed) &&
+            !_rights.isAsked(consent::Question::Files));
 }
 
 void FileTransfers::goOn(Transfer& transfer) {
@@ -373,8 +378,7 @@ bool FileTransfers::mayStart(const Transfer& transfer) const {
                (!transfer.info.isAutoDownload || _rights.may(consent::Right::Change));
     return (transfer.stage == Stage::Waiting || transfer.stage == Stage::Moving) &&
            transfer.known.count(FileTransferEvent::FileOffered) && isForTechnician(transfer) &&
-           (transfer.info.transferType != static_cast<std::int32_t>(TransferType::Requested) ||
-            _rights.may(consent::Right::ReadFiles));
+           (!needsFilesYes(transfer.info) || _rights.may(consent::Right::ReadFiles));
 }
 
 void FileTransfers::start(Transfer& transfer) {

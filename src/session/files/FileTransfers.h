@@ -109,6 +109,7 @@ private:
     bool isForCustomerToTake() const;
     // Whether who has the session may get what the customer sends.
     bool isForTechnician(const Transfer& transfer) const;
+    bool needsFilesYes(const FileTransferInfo& info) const;
     bool isFetchingRefused(const FileTransferInfo& info) const;
     void goOn(Transfer& transfer);
     bool mayStart(const Transfer& transfer) const;
