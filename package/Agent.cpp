@@ -301,6 +301,11 @@ bool startAgain(const std::wstring& serviceName, const fs::path& folder) {
     return false;
 }
 
+// Who removes an agent that a package has just brought has the last word.
+struct RemovedSince : std::runtime_error {
+    using runtime_error::runtime_error;
+};
+
 // What is as its signer has made it may hang or end on this computer all the same. So its process checker has
 // to have had an answer from it.
 bool comesToWork(const std::wstring& serviceName, const fs::path& folder) {
@@ -312,6 +317,8 @@ bool comesToWork(const std::wstring& serviceName, const fs::path& folder) {
     if (!startAgain(serviceName, folder)) return false;
     // A removal takes them all.
     for (int i = 0; i < polls && !fs::exists(proof) && fs::exists(replaced); ++i) Sleep(500);
+    if (!isInstalled(serviceName, folder))
+        throw RemovedSince("It was removed meanwhile: " + text::toUtf8(serviceName));
     return fs::exists(proof);
 }
 
@@ -324,17 +331,13 @@ void bringPrograms(const fs::path& staging, const fs::path& folder) {
     replacePrograms(staging, folder);
 }
 
-// It was being removed, whether anybody knew it or not.
-struct AgentGone : std::runtime_error {
-    using runtime_error::runtime_error;
-};
-
 // Who installs an agent that is there already has new settings for it.
 void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const std::string& settings = {}) {
     common::Logger logger("Update");
     const auto name = text::toUtf8(serviceName);
     logger.info("Updating %s in %s", name.c_str(), folder.c_str());
-    if (!isInstalled(serviceName, folder)) throw AgentGone("No service of this name runs there: " + name);
+    if (!isInstalled(serviceName, folder))
+        throw std::runtime_error("No service of this name runs there: " + name);
 
     // Whatever can go wrong on the disk does so while the old agent is at work. It goes on with the old
     // programs, which stay there until the new agent has proved itself.
@@ -345,11 +348,10 @@ void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const
     // If this process ends before it starts the service again, Windows does; and the process checker takes
     // back what has not proved itself.
     stopForRestart(serviceName, folder);
-    if (!isInstalled(serviceName, folder)) throw AgentGone("It was being removed: " + name);
     // Not before: an agent that runs writes down what it knows.
     if (!settings.empty()) takeSettings(staging.path, folder, settings);
     if (comesToWork(serviceName, folder)) return common::util::settleUpdate(folder);
-    if (!isInstalled(serviceName, folder)) throw std::runtime_error("It was removed meanwhile: " + name);
+    if (!isInstalled(serviceName, folder)) throw std::runtime_error("It was being removed: " + name);
     logger.error("The new programs do not work here, and the former ones come back");
     common::util::undoUpdate(folder);
     stopForRestart(serviceName, folder);
@@ -384,9 +386,11 @@ void install(const std::string& settingsUrl, const common::IParams& starter, con
         logger.info("The agent of company %s is there already", company.c_str());
         try {
             return replaceAgent(serviceName, folder, settings);
-        } catch (const AgentGone& gone) {
-            // Who removes the new one has the last word.
-            logger.info("%s", gone.what());
+        } catch (const RemovedSince&) {
+            throw;
+        } catch (const std::exception& failure) {
+            if (isInstalled(serviceName, folder)) throw;
+            logger.info("It was being removed: %s", failure.what());
         }
     }
 

@@ -239,10 +239,15 @@ bool ChatLog::sendSome() {
         const bool isHistory = _next < _firstNew;
         if (auto* const line = std::get_if<ChatMessage>(&item)) line->history |= isHistory;
         auto* const file = std::get_if<FileTransferItem>(&item);
-        if (file) file->history |= isHistory;
-        send(item);
-        if (!file) continue;
+        if (!file) {
+            send(item);
+            continue;
+        }
         const auto& now = _files.at(file->info.guid).now;
+        file->history |= isHistory;
+        // It may be for the customer to take by now.
+        file->info.isAutoDownload = now.isAutoDownload;
+        send(item);
         if (now.status != file->info.status || now.problem != file->info.problem)
             send(FileTransferItem{now, file->history});
     }

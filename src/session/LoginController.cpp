@@ -30,6 +30,8 @@ constexpr char takenBackKey[] = "ScreenTakenBack";
 constexpr std::int64_t loadPeriodMs = 500;
 constexpr int mostLoadChecks = 5;
 constexpr std::int64_t signInPatienceMs = 15'000;
+// Until the system tells of it: the computer's domain may be slow.
+constexpr std::uint64_t longestSignInMs = 120'000;
 constexpr int providerPatienceMs = 2000;
 constexpr std::int64_t providerCheckPeriodMs = 2000;
 // Between two keys of who doesn't type fast.
@@ -164,7 +166,8 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
         case SessionChangeEvent::Unlocked:
         case SessionChangeEvent::SignedIn: {
             _isChecking = _isProviderAvailable = _isLocking = false;
-            const bool isOpenedByUs = std::exchange(_isOpening, false);
+            const bool isOpenedByUs =
+                std::exchange(_isOpening, false) && GetTickCount64() - _openingStart < longestSignInMs;
             // Who has touched the computer meanwhile can be asked.
             if (_hand.GetLastLocalTick() > _openingStart) _rights.setOpenedUnattended(false);
             // Who has come to work there is not to lose it.
@@ -290,8 +293,8 @@ void LoginController::injectStoredCredentials() {
     beginOpening();
     _rights.setOpenedUnattended(true);
     // Whoever signs in then has come to the computer. The password was an old one; another user's may not be.
-    const auto giveUp = [this] {
-        if (!std::exchange(_isOpening, false)) return;
+    const auto giveUp = [this, start = _openingStart] {
+        if (!_isOpening || _openingStart != start) return;
         _rights.setOpenedUnattended(false);
         injectStoredCredentials();
     };

@@ -392,7 +392,10 @@ void ServiceApplication::quit(StopReason reason) {
     // The goodbye has taken seconds, in which the customer could still say no to a restart. The next process
     // goes on, or takes its leave.
     _rights.heed();
-    if (reason.type == common::AttendedStopReasonType::AgentRebootRequest && _rights.isRefused())
+    using consent::Obstacle;
+    const bool isDoubted =
+        _rights.isRefused() || _rights.stands(Obstacle::Asked) || _rights.stands(Obstacle::QuestionOpen);
+    if (reason.type == common::AttendedStopReasonType::AgentRebootRequest && isDoubted)
         reason = StopReason(common::AttendedStopReasonType::RcFailed);
     const auto* const name = common::toString(reason.type);
     _logger.info("Quit with reason: %s", name);
@@ -431,7 +434,6 @@ void ServiceApplication::finish(const StopReason& reason) {
     _ipcController->stop();
     _logger.info("over and out");
     _obedience.stop();
-    _rights.close();
     // The agent decides what becomes of its process.
     if (_sessionParams.isSessionFromUA()) return tellAgent(reason, isRestarting);
     if (reason.cleanupNecessary) {
@@ -448,7 +450,10 @@ void ServiceApplication::tellAgent(const StopReason& reason, bool isRestarting) 
     delegate()->applicationStopped();
     if (reason.type == common::AttendedStopReasonType::RestartAsService)
         return delegate()->applicationReplaced();
-    if (reason.uninstallNecessary) return delegate()->applicationFinished();
+    if (reason.uninstallNecessary) {
+        _rights.close();
+        return delegate()->applicationFinished();
+    }
     // A restart that did not come about must not leave a computer whose session never ends.
     const bool hasFailed = reason.type == common::AttendedStopReasonType::AgentRebootRequest && !isRestarting;
     if (!reason.finalQuit || hasFailed) delegate()->applicationRestartNeeded();

@@ -639,6 +639,17 @@ TEST_CASE("What a technician has sent before a pause is not taken when the custo
         CHECK(session.shown(guid).status == Status::New);
         CHECK_FALSE(session.shown(guid).isAutoDownload);
     }
+    // Nor do new windows take it.
+    session.links.toUi.clear();
+    session.session->sendChatHistory();
+    session.settle();
+    int files = 0;
+    for (const auto& message : session.links.toUi) {
+        const auto* const item = std::get_if<FileTransferItem>(&message);
+        if (item) CHECK_FALSE(item->info.isAutoDownload);
+        files += item ? 1 : 0;
+    }
+    CHECK(files == 2);
     session.session->requestFileDownload("a", "/home/anna/notes.txt", false);
     session.settle();
     CHECK(session.done() == Lines{"download a to /home/anna/notes.txt"});
