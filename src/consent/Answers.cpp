@@ -121,10 +121,12 @@ void Answers::refuse() {
     save();
 }
 
-void Answers::refuseFiles() {
-    if (find(lastCustomer(), technician(), Question::Files).answer != Answer::Yes) return;
+bool Answers::refuseFiles() {
+    if (find(lastCustomer(), technician(), Question::Files).answer != Answer::Yes) return false;
     set(lastCustomer(), technician(), Question::Files, Answer::No);
+    _record.hasRefused = true;
     save();
+    return true;
 }
 
 void Answers::require(Question question, bool isResting) {

@@ -60,8 +60,8 @@ public:
 
     // Who sits there has said no, and the windows are still to say to which question.
     void refuse();
-    // They have taken back that the technician may read files, and nobody has heard it.
-    void refuseFiles();
+    // They take back that the technician may read files. False when nobody has allowed it.
+    bool refuseFiles();
     // The technician wants a new answer, which is no at once where the customer has a rest from the question.
     void require(Question question, bool isResting);
     // Who has the session needs a new one for the control.

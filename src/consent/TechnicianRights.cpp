@@ -86,7 +86,11 @@ void TechnicianRights::say(No no) {
     if (!_word.stands(no)) _word.add(no);
     // Also where there is no room for a file.
     if (no == No::Ended) return set(Obstacle::Ended, true);
-    no == No::Paused ? _answers.setPaused(true) : _answers.refuse();
+    if (no == No::ToFiles) {
+        if (_answers.refuseFiles()) _word.add(No::ToSomebody);
+    } else {
+        no == No::Paused ? _answers.setPaused(true) : _answers.refuse();
+    }
     applyAnswers();
 }
 
@@ -120,7 +124,7 @@ void TechnicianRights::resume(std::optional<std::int64_t> known) {
 
 void TechnicianRights::heed() {
     _word.listen();
-    for (const auto no : {No::Declined, No::Paused, No::Ended}) {
+    for (const auto no : {No::Declined, No::Paused, No::Ended, No::ToFiles}) {
         if (_word.stands(no)) say(no);
     }
     applyAnswers();

@@ -59,8 +59,6 @@ public:
           _wordOf(std::move(wordOf)),
           _word(_wordOf(_answers.lastCustomer())) {
         heed();
-        if (_word.stands(No::ToFiles)) _answers.refuseFiles();
-        applyAnswers();
     }
 
     bool may(Right right) const;
@@ -71,6 +69,8 @@ public:
     }
     // Or to somebody who could come back.
     bool hasRefusedAnybody() const { return isRefused() || _word.hasRefusedAnybody(); }
+    // And has allowed nobody to read them since.
+    bool hasRefusedFiles() const { return _word.stands(No::ToFiles); }
     // Who has refused somebody sits there, and who has not begun the session has never asked for help.
     bool isSilenceYes() const {
         return !hasRefusedAnybody() && !_answers.hasRefused() && isFor(_answers.customer());

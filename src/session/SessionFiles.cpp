@@ -81,9 +81,10 @@ SessionController::State SessionController::offerFile(common::FileTransferInfo i
 }
 
 SessionController::State SessionController::cancelFile(std::string guid) {
-    // Who has been stopped would fetch it again.
-    if (_files.cancel(guid) != TransferType::Requested || !_params.hasCustomer()) return _machine.state();
-    _rights.hear(Question::Files, consent::Answer::No);
+    if (!_files.cancel(guid) || !_params.hasCustomer()) return _machine.state();
+    // Who has been stopped would fetch it again, or the next one. The windows have written it down.
+    _rights.heed();
+    _rights.say(consent::No::ToFiles);
     return onFilesAnswer();
 }
 

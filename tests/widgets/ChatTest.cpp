@@ -318,13 +318,21 @@ TEST_CASE_METHOD(ChatFixture, "a file's line follows it to every end") {
     REQUIRE(dialog);
     dialog->close();
 
+    // That one stops at once.
+    window.findChildren<QToolButton*>("cancelButton").last()->click();
+    CHECK(cancelled == std::vector<std::string>{"out", "fetched"});
+    chat.updateFile(after(fetched, Status::Cancelled));
+
     // Who says yes after the end hears what has become of it.
+    const auto last = file("last", "", "log.txt", 2048);
+    chat.addFile(last, true);
+    settle();
     window.findChildren<QToolButton*>("cancelButton").last()->click();
     question = window.findChildren<QMessageBox*>().last();
-    chat.updateFile(after(fetched, Status::Finished));
+    chat.updateFile(after(last, Status::Finished));
     CHECK(lines().last() == "'log.txt' (2 KB) sent.");
     question->button(QMessageBox::Yes)->click();
-    CHECK(cancelled.size() == 1);
+    CHECK(cancelled == std::vector<std::string>{"out", "fetched"});
     CHECK(window.findChildren<QMessageBox*>().last()->text() == "'log.txt' (2 KB) sent.");
 }
 

@@ -170,6 +170,8 @@ void FileTransferItemWidget::chooseTarget() {
 }
 
 void FileTransferItemWidget::askToCancel() {
+    // By the time that somebody has confirmed it, the technician would have the file.
+    if (_info.isFetched()) return _onCancel(_info.guid);
     if (comesBack(_cancelQuestion)) return;
     auto* const question = createNotice(tr("QMSG_FILETRANSFER"), tr("QMSG_FILESENDCANCELPROMPT"),
                                         QMessageBox::Yes | QMessageBox::No, this);

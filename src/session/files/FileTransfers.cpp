@@ -112,6 +112,8 @@ FileTransfers::FileTransfers(IFileManager& manager, ChatLog& chat, common::ITask
 // -- What the customer does
 
 void FileTransfers::offer(const FileTransferInfo& file) {
+    if (file.isFetched() && isFetchingRefused(file))
+        return _logger.warning("The customer does not want this file to be fetched: %s", file.guid.c_str());
     auto& transfer = _transfers[file.guid];
     transfer.info = file;
     transfer.isOurs = true;
@@ -168,11 +170,12 @@ void FileTransfers::download(const std::string& guid, const Place& place) {
                             : Problem::Cut);
 }
 
-std::optional<TransferType> FileTransfers::cancel(const std::string& guid) {
+bool FileTransfers::cancel(const std::string& guid) {
     const auto found = _transfers.find(guid);
-    if (found == _transfers.end() || isOver(found->second.stage)) return std::nullopt;
-    enter(found->second, Stage::Cancelled);
-    return static_cast<TransferType>(found->second.info.transferType);
+    if (found == _transfers.end()) return false;
+    auto& transfer = found->second;
+    if (!isOver(transfer.stage)) enter(transfer, Stage::Cancelled);
+    return transfer.info.isFetched();
 }
 
 // -- What the service tells
@@ -328,7 +331,7 @@ bool FileTransfers::isForTechnician(const Transfer& transfer) const {
 // a log, once they have been refused.
 bool FileTransfers::needsFilesYes(const FileTransferInfo& info) const {
     return info.transferType == static_cast<std::int32_t>(TransferType::Requested) ||
-           (info.isFetched() && _rights.latest(consent::Question::Files) != consent::Answer::None);
+           (info.isFetched() && _rights.hasRefusedFiles());
 }
 
 // A lost link alone stops none, nor does a technician who asks once more.

@@ -55,8 +55,8 @@ public:
     void offer(const FileTransferInfo& file);
     // The customer takes a file. That waits for the technician too.
     void download(const std::string& guid, const Place& place);
-    // Whose wish it was. None when it is too late, or nobody has heard of the file.
-    std::optional<TransferType> cancel(const std::string& guid);
+    // Whether the technician was fetching it, or has it by now.
+    bool cancel(const std::string& guid);
     // What the technician has asked for, and does not have yet, stops or goes on.
     void onRightsChanged();
 
