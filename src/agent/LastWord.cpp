@@ -32,7 +32,8 @@ bool isRemote(const CustomersWord& word) {
 
 } // namespace
 
-LastWord::LastWord(common::ITaskQueue& queue, const std::uint64_t& lastClosed) : _lastClosed(lastClosed) {
+LastWord::LastWord(common::ITaskQueue& queue, std::function<std::uint64_t()> lastClosed)
+    : _lastClosed(std::move(lastClosed)) {
     _word.keepRoom();
     for (const auto& word : CustomersWord::ofEverybody()) {
         word.keepForNext();
@@ -82,7 +83,7 @@ bool LastWord::hasGone() const {
                           common::wts::GetRemoteUserNames().empty();
     const auto patience = isClosed ? consent::longestReturn : longestRest;
     const std::chrono::milliseconds untouched(GetTickCount64() -
-                                              std::max(_lastClosed, _hand.GetLastLocalTick()));
+                                              std::max(_lastClosed(), _hand.GetLastLocalTick()));
     // Not everybody says it by mouse or keys.
     return untouched >= patience && !isLater(_word.lastNo(), patience);
 }

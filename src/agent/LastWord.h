@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <memory>
 #include <set>
 
@@ -18,8 +19,9 @@ namespace solvane::unattended {
 // back. Lives on the main thread.
 class LastWord {
 public:
-    // Both must outlive the object. `lastClosed` is when the screen was.
-    LastWord(common::ITaskQueue& queue, const std::uint64_t& lastClosed);
+    // The queue must outlive the object. `lastClosed` tells when the screen was, or somebody has left a
+    // remote desktop.
+    LastWord(common::ITaskQueue& queue, std::function<std::uint64_t()> lastClosed);
     // Before a session, unless they have gone: who has stopped a technician in another client has not let
     // them in by this one.
     void heedOthers();
@@ -34,7 +36,7 @@ private:
 
     // What a technician has done does not count there.
     const CQDMTerminalInputHookHelper _hand{this};
-    const std::uint64_t& _lastClosed;
+    const std::function<std::uint64_t()> _lastClosed;
     // Of who sits there.
     consent::CustomersWord _word;
     // The folders of all that have been there. What the customer says to windows whose other processes have

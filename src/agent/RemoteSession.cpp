@@ -1,5 +1,6 @@
 #include "agent/RemoteSession.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <utility>
 
@@ -8,6 +9,7 @@
 #include "consent/CustomersWord.h"
 #include "surroundings/Surroundings.h"
 #include "system/SessionStore.h"
+#include "system/Sessions.h"
 #include "text/Random.h"
 #include "text/Text.h"
 
@@ -51,17 +53,26 @@ void RemoteSession::keepWord() {
         for (const auto& word : consent::CustomersWord::ofEverybody()) word.forget();
         return;
     }
-    _lastWord = std::make_unique<LastWord>(_host.queue, _lastClosed);
+    _lastWord = std::make_unique<LastWord>(_host.queue, [this] { return lastClosed(); });
     if (!_host.params.getBool(param::HasRefused, false)) return;
     consent::CustomersWord().add(consent::No::Paused);
     _host.params.setBool(param::HasRefused, false);
 }
 
-void RemoteSession::onClosed() {
+void RemoteSession::onClosed(std::uint64_t lastTouch) {
     _lastClosed = GetTickCount64();
-    const auto lastTouch = _hand.GetLastLocalTick();
     if (lastTouch != 0)
         _host.safeStore.setValue(service::LoginController::lastTouchKey, std::to_string(lastTouch));
+}
+
+std::uint64_t RemoteSession::lastClosed() {
+    const auto former = std::exchange(_remoteUsers, common::wts::GetRemoteUserNames());
+    // Their line may only have broken.
+    const bool hasOneLeft = std::any_of(former.begin(), former.end(), [this](const std::wstring& user) {
+        return std::find(_remoteUsers.begin(), _remoteUsers.end(), user) == _remoteUsers.end();
+    });
+    if (hasOneLeft) onClosed(GetTickCount64());
+    return _lastClosed;
 }
 
 bool RemoteSession::hasParameters() {
@@ -113,6 +124,7 @@ void RemoteSession::run() {
 }
 
 void RemoteSession::launch() {
+    lastClosed();
     // The former one goes first, or it would take away what the new one has just registered.
     _application.reset();
     _hasStopped = false;

@@ -3,6 +3,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "agent/LastWord.h"
 #include "application/IApplication.h"
@@ -64,7 +65,8 @@ public:
 
 private:
     void keepWord();
-    void onClosed();
+    void onClosed(std::uint64_t lastTouch);
+    std::uint64_t lastClosed();
     void copyParameters(common::JsonFileParams& file) const;
     void run();
     void launch();
@@ -92,10 +94,12 @@ private:
     // When the screen was last closed, by whomever: somebody may have been there until then. Before this
     // process nobody has looked.
     std::uint64_t _lastClosed = GetTickCount64();
+    std::vector<std::wstring> _remoteUsers;
     const boost::signals2::scoped_connection _closing =
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
             using Change = common::SessionChangeEvent;
-            if (event.change == Change::Locked || event.change == Change::SignedOut) onClosed();
+            if (event.change == Change::Locked || event.change == Change::SignedOut)
+                onClosed(_hand.GetLastLocalTick());
         });
     // While there is no session.
     std::unique_ptr<LastWord> _lastWord;

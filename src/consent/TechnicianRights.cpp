@@ -188,6 +188,7 @@ void TechnicianRights::setTechnician(const std::string& givenName) {
 void TechnicianRights::setAsker(const std::string& givenName) {
     const auto name = nameFor(givenName);
     interrupt(name);
+    if (name != asker()) withdrawQuestion();
     _answers.setAsker(name);
 }
 
@@ -292,8 +293,8 @@ bool TechnicianRights::hear(Question question, Answer answer, const std::optiona
     return isAnswered;
 }
 
-void TechnicianRights::close() const {
-    if (_answers.isUnanswered() && _word.hasRefusedAnybody()) _word.add(No::ToControl);
+void TechnicianRights::withdrawQuestion() const {
+    if (!_isCustomerAway && isAsked(Question::Control) && _word.hasRefusedAnybody()) _word.add(No::ToControl);
 }
 
 } // namespace consent

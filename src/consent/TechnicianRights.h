@@ -142,9 +142,9 @@ public:
                                        : Answer::Yes,
                     response.questionId);
     }
-    // With the session. Who has refused somebody has a rest after a question that nobody has let them answer:
-    // the next one can begin at once.
-    void close() const;
+    // With the session, or for somebody else's. Who has refused somebody has a rest after a question that
+    // nobody has let them answer: the next one could come at once, again and again.
+    void withdrawQuestion() const;
     // To who asks.
     Answer latest(Question question) const { return _answers.latest(question); }
     // To who has the session.

@@ -191,6 +191,8 @@ void ChatLog::tellAccess(common::SystemMessage now, const std::string& technicia
     const bool isPause = now == Notice::ScreenSharingPaused;
     const bool isNews = !isPause && std::exchange(_isAccessAwaited, false);
     if (!isNews && (last ? *last == now : !isPause)) return;
+    if (last == Notice::ScreenSharingPaused && !isPause)
+        now = now == Notice::RemoteViewConnected ? Notice::ScreenSharingResumed : Notice::ControlResumed;
     const auto time = common::util::getCurrentTimeMillis() + _lead.value_or(0);
     add(SystemMessage{_customers.empty() ? time : std::max(time, _customers.back().start),
                       common::util::generateUuid(),

@@ -26,6 +26,7 @@ constexpr char userKey[] = "VDKV4Username";
 constexpr char passwordKey[] = "VDKV4Password";
 constexpr char credentialsStoredKey[] = "VDKV4CredentialsStored";
 constexpr char takenBackKey[] = "ScreenTakenBack";
+constexpr char openedKey[] = "ScreenOpened";
 
 constexpr std::int64_t loadPeriodMs = 500;
 constexpr int mostLoadChecks = 5;
@@ -78,7 +79,10 @@ LoginController::LoginController(ISessionController& session, consent::Technicia
     _session.addObserver(this);
     const bool isLost = sessionStore.hasValue(common::SessionStore::lostKey);
     // It may be open for the technician alone.
-    if (isLost && !sessionStore.hasValue(param::WindowStationState)) keepState(StationState::Lock);
+    if (isLost && !sessionStore.hasValue(param::WindowStationState)) {
+        keepState(StationState::Lock);
+        sessionStore.setValue(openedKey, "1");
+    }
     // Whoever has come since a restart has not left it to us, though they have gone by now.
     const bool hasRestarted = GetTickCount64() < awaitedRestart();
     _isLeftToUs = hasRestarted ? !hasUser() : !isLost && !sessionStore.hasValue(takenBackKey);
@@ -140,9 +144,10 @@ void LoginController::watchScreen() {
     _unseen = isSeen ? 0 : _unseen + 1;
     if (_unseen < longestUnseen) return;
     _unseen = 0;
-    // Whom it was opened for is still away.
-    const bool isOpened = common::util::isUserAway(keptState()) && canOpen() &&
-                          !common::util::isUserAway(common::util::getConsoleLogonState());
+    // Whom it was opened for is still away. Somebody may have come while a process began, whom nobody has
+    // told this one of.
+    const bool isOpened = _sessionStore.hasValue(openedKey) && common::util::isUserAway(keptState()) &&
+                          canOpen() && !common::util::isUserAway(common::util::getConsoleLogonState());
     if (!isOpened) return;
     _logger.info("The technician no longer sees the screen that was opened for them");
     // Once they are back, they may open it again.
@@ -173,6 +178,7 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
             // Who has come to work there is not to lose it.
             if (!isOpenedByUs) {
                 keepState(StationState::None);
+                _sessionStore.removeValue(openedKey);
                 takeBack();
             }
             _hasSignedIn |= isOpenedByUs && change == SessionChangeEvent::SignedIn;
@@ -210,6 +216,7 @@ bool LoginController::hasCustomerGone() const {
 void LoginController::beginOpening() {
     _isOpening = true;
     _openingStart = GetTickCount64();
+    _sessionStore.setValue(openedKey, "1");
 }
 
 bool LoginController::openWhatIsLeft() {
@@ -318,7 +325,8 @@ void LoginController::onSessionControllerDone(const common::AttendedStopReason& 
     if (hasKeyCredentials()) forgetKeyCredentials();
 
     const auto found = keptState();
-    if (!common::util::isUserAway(found) || found == common::util::getConsoleLogonState())
+    if (!_sessionStore.hasValue(openedKey) || !common::util::isUserAway(found) ||
+        found == common::util::getConsoleLogonState())
         return _logger.info("No need to restore session state.");
     if (_params.hasValue(param::SessionEnded)) {
         return _logger.warning("No need to restore session state: %s again, session was ended",

@@ -185,17 +185,8 @@ void IncomingMessages::showInChat(const SessionEventPayload& event, const std::s
                         isView ? SystemMessage::RemoteViewConnected : SystemMessage::RemoteControlConnected,
                         {technician});
         }
-        // Only the customer knows whether they have paused, and whom they have let in.
-        const bool isPaused = _rights.stands(consent::Obstacle::Paused);
-        const bool isLetIn = isHistory ? !isPaused : _rights.may(consent::Right::AskCustomer);
-        if (access->event_type() == RemoteAccessEvent::Paused && isPaused) {
-            show(SystemMessageType::Alert, SystemMessage::ScreenSharingPaused, {technician});
-        } else if (access->event_type() == RemoteAccessEvent::Resumed && isLetIn) {
-            show(SystemMessageType::Alert,
-                 _rights.stands(consent::Obstacle::OnlyLooks) ? SystemMessage::ScreenSharingResumed
-                                                              : SystemMessage::ControlResumed,
-                 {technician});
-        }
+        // Only the customer knows whether they have paused, and whom they have let in: those lines are the
+        // gate's.
         return;
     }
     switch (event.event_type()) {

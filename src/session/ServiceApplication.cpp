@@ -46,6 +46,8 @@ constexpr std::int64_t longestTimeUnwatchedMs = 20'000, longestTimeUnwatchedOfUs
 constexpr std::int64_t longestFarewellMs = 20'000;
 constexpr auto longestReading = std::chrono::seconds(30);
 constexpr std::int64_t statusCheckMs = 200, nextClientMs = 500;
+// The process checker that had started the last of these processes.
+constexpr char watcherKey[] = "Watcher";
 
 // Whether the customer has to read of any.
 bool tellLostFiles(ChatLog& chat) {
@@ -228,6 +230,13 @@ bool ServiceApplication::start() {
     if (processChecker != 0 && !_processCheckerEnd.follow(processChecker)) onProcessCheckerLost();
     // What has been said while this process came.
     _rights.heed();
+    // All its programs have been ended at once, without a word: whoever has done that may have meant a no.
+    const auto watcher = std::to_string(processChecker);
+    const auto former = _answers.content().getValue(watcherKey);
+    if (!_sessionParams.isService() && !former.empty() && former != watcher &&
+        !_params.getBool(param::Rebooted, false))
+        _rights.doubt();
+    _answers.content().setValue(watcherKey, watcher);
 
     // Whatever else stands in the file is no way back: the service is asked for one.
     const bool hasSession =
@@ -451,7 +460,7 @@ void ServiceApplication::tellAgent(const StopReason& reason, bool isRestarting) 
     if (reason.type == common::AttendedStopReasonType::RestartAsService)
         return delegate()->applicationReplaced();
     if (reason.uninstallNecessary) {
-        _rights.close();
+        _rights.withdrawQuestion();
         return delegate()->applicationFinished();
     }
     // A restart that did not come about must not leave a computer whose session never ends.

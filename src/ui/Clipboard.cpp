@@ -39,7 +39,8 @@ void Clipboard::enableSync(bool enable) {
             },
             pollMs);
     }
-    if (!enable && wasEnabled) {
+    // What the customer has cut or copied since is theirs.
+    if (!enable && wasEnabled && _writtenNumber == GetClipboardSequenceNumber()) {
         _logger.debug("Clipboard sync turned off. Set clipboard empty.");
         write({});
     }
@@ -79,7 +80,7 @@ bool Clipboard::write(const std::string& text) {
     if (!isWritten) GlobalFree(memory);
     CloseClipboard();
     // What was written here is not reported back.
-    _lastSequenceNumber = GetClipboardSequenceNumber();
+    _writtenNumber = _lastSequenceNumber = GetClipboardSequenceNumber();
     return isWritten;
 }
 

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "common/events/Delegate.h"
@@ -24,7 +25,8 @@ public:
     explicit Clipboard(std::unique_ptr<common::ITaskQueue> queue);
     ~Clipboard() override;
 
-    // What is there already is not reported. Switching it off empties the clipboard.
+    // What is there already is not reported. Switching it off takes away what came from the
+    // technician.
     void enableSync(bool enable);
     // False when the text is not on the clipboard.
     bool setText(const std::string& text);
@@ -39,6 +41,8 @@ private:
     bool _isSyncEnabled = false;
     // Of the last change that was made or reported here.
     std::uint64_t _lastSequenceNumber = 0;
+    // Of the last one that was made.
+    std::optional<std::uint64_t> _writtenNumber;
 };
 
 } // namespace solvane::ui

@@ -20,10 +20,9 @@ TEST_CASE(
     const bool isHere = GENERATE(true, false);
     const auto [age, isKept] = GENERATE(table<std::chrono::seconds, bool>({{1s, true}, {1h, false}}));
     // By a way that touches neither mouse nor keys: nothing has touched them here.
-    const std::uint64_t lastClosed = 0;
     const auto said = CustomersWord::Time::clock::now() - age;
     if (isHere) consent::Noes().add(No::Paused, said);
-    solvane::unattended::LastWord last(*queue, lastClosed);
+    solvane::unattended::LastWord last(*queue, [] { return 0; });
     // While it waits for the next session.
     if (!isHere) consent::Noes().tell(said, {});
     last.heedOthers();

@@ -132,14 +132,16 @@ TEST_CASE("Who pauses while unattended access is still on its way does not get i
     CHECK(session.client.running("VeyradeskUnattended.exe").empty());
 }
 
-TEST_CASE("A yes to unattended access that is still on its way ends with the session, or with its process") {
+TEST_CASE(
+    "A yes to unattended access that is still on its way ends with its process, and not with the session") {
     const HelpedComputer session;
     session.technician("install-agent 1");
     REQUIRE(customer::sees("question UnattendedAccess"));
     session.technician("late 5000");
     customer::play("allow");
     REQUIRE(session.client.waitForLog("VeyradeskService.exe", "Installer started successfully", "srv"));
-    if (GENERATE(false, true)) {
+    const bool isOver = GENERATE(false, true);
+    if (isOver) {
         session.technician("end 1");
     } else {
         const auto service = session.client.waitForProcess("VeyradeskService.exe");
@@ -147,7 +149,7 @@ TEST_CASE("A yes to unattended access that is still on its way ends with the ses
         session.client.waitForProcess("VeyradeskService.exe", service);
     }
     CHECK(Installation::waitFor([&] { return session.client.running("unattended-updater.exe").empty(); }));
-    CHECK_FALSE(contains(session.client.play("services"), "VDKRemoteSupport_1001"));
+    CHECK(contains(session.client.play("services"), "VDKRemoteSupport_1001") == isOver);
 }
 
 TEST_CASE("Who ends a session while unattended access is being installed is not visited by it at once") {

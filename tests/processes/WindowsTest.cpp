@@ -261,10 +261,17 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
     CHECK(service.hear<ChatMessage>().message.value == "Yes");
     run("printf 'next' | xclip -selection clipboard >/dev/null");
     CHECK(service.hear<ClipboardChanged>().text == "next");
+    // What the customer has copied stays theirs, and what the technician has put there goes.
     service.say(EnableClipboardSyncRequest{false});
     service.say(SetTextClipboardRequest{"too late", true});
     CHECK_FALSE(service.hear<SetTextClipboardResponse>().forcePaste);
-    CHECK(pasted().empty());
+    CHECK(pasted() == "next");
+    service.say(EnableClipboardSyncRequest{true});
+    service.say(SetTextClipboardRequest{"a password", true});
+    CHECK(service.hear<SetTextClipboardResponse>().forcePaste);
+    CHECK(pasted() == "a password");
+    service.say(EnableClipboardSyncRequest{false});
+    CHECK(Installation::waitFor([] { return pasted().empty(); }));
 
     // What people copy is nobody else's business.
     for (const auto* const log : {program, "VeyradeskService.exe"}) {

@@ -53,6 +53,7 @@ TEST_CASE("A screen that was opened for a technician is locked when they no long
     // As the technician has found it.
     const auto logon = std::to_string(static_cast<int>(State::Logon));
     test.safeStore->setValue(param::WindowStationState, logon);
+    test.safeStore->setValue("ScreenOpened", "1");
     const LoginController controller(*test.session, *test.rights, *test.safeStore, *test.safeStore,
                                      test.values, test.scheduler);
     auto isLockedAfter = [&, former = std::size_t{0}](int seconds) mutable {
@@ -121,6 +122,7 @@ TEST_CASE("A stored sign-in opens nothing that somebody has closed since the ses
     CHECK_FALSE(isUsedAtPickUp());
     // Once the client itself has locked it, until anybody comes.
     const auto clientLocks = [&] {
+        test.safeStore->setValue("ScreenOpened", "1");
         test.safeStore->setValue(param::WindowStationState,
                                  std::to_string(static_cast<int>(common::util::WindowStationState::Lock)));
         test.session->notify(&Client::onSessionControllerConnecting, true);
@@ -225,6 +227,7 @@ TEST_CASE("An opened screen is locked, also where nobody knows any more how it w
     common::ComputerParams kept;
     const auto answers = common::createSafeStore(kept);
     answers->setValue("ScreenTakenBack", "1");
+    answers->setValue("ScreenOpened", "1");
     answers->setValue(param::WindowStationState, std::to_string(static_cast<int>(State::Lock)));
     if (isLost) {
         answers->clear();

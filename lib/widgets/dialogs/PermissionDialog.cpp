@@ -1,5 +1,6 @@
 #include "widgets/dialogs/PermissionDialog.h"
 
+#include <algorithm>
 #include <utility>
 
 #include <QGuiApplication>
@@ -10,6 +11,9 @@
 #include "widgets/sharing/InFront.h"
 
 namespace {
+
+// In seconds, for somebody who reads.
+constexpr int longestThought = 60;
 
 // Whatever has moved it.
 bool isWholeOnScreen(const QRect& place) {
@@ -57,7 +61,8 @@ QPushButton* PermissionDialog::addCountingButton(const QString& text, QDialogBut
 }
 
 void PermissionDialog::showEvent(QShowEvent* event) {
-    _timer.start();
+    // It may come back after somebody has put it aside.
+    if (!_isSomebodyThere) _timer.start();
     Dialog::showEvent(event);
     // The button box has just made one the default.
     for (auto* const button : findChildren<QPushButton*>()) button->setDefault(false);
@@ -76,7 +81,11 @@ bool PermissionDialog::eventFilter(QObject* watched, QEvent* event) {
 }
 
 void PermissionDialog::waitForAnswer() {
-    if (!_timer.isActive()) return;
+    if (_answer == Rejected) {
+        _secondsLeft = std::max(_secondsLeft, longestThought);
+        return;
+    }
+    if (std::exchange(_isSomebodyThere, true)) return;
     _timer.stop();
     _countingButton->setText(_text);
     _countingButton->setAccessibleName(_text);

@@ -9,7 +9,8 @@
 
 // May the technician do something? Asks in front of everything else, with a number on one button that counts
 // the seconds down to the moment at which that button's answer is given by itself. That is for when nobody is
-// there: whoever has touched the question is waited for.
+// there: whoever has touched the question is waited for where silence says yes, and has more time where it
+// says no, since the technician can do nothing meanwhile.
 //
 // No button is the default one and none has the focus at first, nor once somebody types words: a Return or a
 // space that was typed for another window must not grant anything.
@@ -20,7 +21,6 @@ public:
     // Called exactly once, when it is answered, closed or out of time.
     using ResultHandler = std::function<void(bool allowed, bool timedOut)>;
 
-    // Gives no answer by itself any more.
     void waitForAnswer();
 
 protected:
@@ -42,6 +42,7 @@ private:
     QDialogButtonBox* _buttonBox = nullptr;
     const int _seconds;
     int _secondsLeft;
+    bool _isSomebodyThere = false;
     QTimer _timer{this};
     QPushButton* _countingButton = nullptr;
     QString _text;
