@@ -53,7 +53,10 @@ void RemoteSession::keepWord() {
         for (const auto& word : consent::CustomersWord::ofEverybody()) word.forget();
         return;
     }
-    _lastWord = std::make_unique<LastWord>(_host.queue, [this] { return lastClosed(); });
+    _lastWord = std::make_unique<LastWord>(_host.queue, [this] {
+        lookForRemoteUsers();
+        return _lastClosed;
+    });
     if (!_host.params.getBool(param::HasRefused, false)) return;
     consent::CustomersWord().add(consent::No::Paused);
     _host.params.setBool(param::HasRefused, false);
@@ -65,14 +68,13 @@ void RemoteSession::onClosed(std::uint64_t lastTouch) {
         _host.safeStore.setValue(service::LoginController::lastTouchKey, std::to_string(lastTouch));
 }
 
-std::uint64_t RemoteSession::lastClosed() {
+void RemoteSession::lookForRemoteUsers() {
     const auto former = std::exchange(_remoteUsers, common::wts::GetRemoteUserNames());
     // Their line may only have broken.
     const bool hasOneLeft = std::any_of(former.begin(), former.end(), [this](const std::wstring& user) {
         return std::find(_remoteUsers.begin(), _remoteUsers.end(), user) == _remoteUsers.end();
     });
     if (hasOneLeft) onClosed(GetTickCount64());
-    return _lastClosed;
 }
 
 bool RemoteSession::hasParameters() {
@@ -124,7 +126,7 @@ void RemoteSession::run() {
 }
 
 void RemoteSession::launch() {
-    lastClosed();
+    lookForRemoteUsers();
     // The former one goes first, or it would take away what the new one has just registered.
     _application.reset();
     _hasStopped = false;

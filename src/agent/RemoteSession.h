@@ -66,7 +66,7 @@ public:
 private:
     void keepWord();
     void onClosed(std::uint64_t lastTouch);
-    std::uint64_t lastClosed();
+    void lookForRemoteUsers();
     void copyParameters(common::JsonFileParams& file) const;
     void run();
     void launch();

@@ -98,6 +98,7 @@ void TechnicianRights::doubt() {
     _word.add(No::ToSomebody);
     const bool isLetIn = !technician().empty() && mayWithout(Obstacle::NobodyHelps, Right::AskCustomer);
     _answers.endYesBut({});
+    _answers.welcomeNobody();
     if (isLetIn) _answers.reopen();
     applyAnswers();
 }

@@ -32,7 +32,7 @@ constexpr std::int64_t loadPeriodMs = 500;
 constexpr int mostLoadChecks = 5;
 constexpr std::int64_t signInPatienceMs = 15'000;
 // Until the system tells of it: the computer's domain may be slow.
-constexpr std::uint64_t longestSignInMs = 120'000;
+constexpr std::int64_t longestSignInMs = 120'000;
 constexpr int providerPatienceMs = 2000;
 constexpr std::int64_t providerCheckPeriodMs = 2000;
 // Between two keys of who doesn't type fast.
@@ -171,10 +171,12 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
         case SessionChangeEvent::Unlocked:
         case SessionChangeEvent::SignedIn: {
             _isChecking = _isProviderAvailable = _isLocking = false;
-            const bool isOpenedByUs =
-                std::exchange(_isOpening, false) && GetTickCount64() - _openingStart < longestSignInMs;
-            // Who has touched the computer meanwhile can be asked.
-            if (_hand.GetLastLocalTick() > _openingStart) _rights.setOpenedUnattended(false);
+            // Who has touched the computer meanwhile can be asked, and may have signed in themselves.
+            const bool isTouched = _hand.GetLastLocalTick() > _openingStart;
+            const auto longest = isTouched ? signInPatienceMs : longestSignInMs;
+            const bool isOpenedByUs = std::exchange(_isOpening, false) &&
+                                      static_cast<std::int64_t>(GetTickCount64() - _openingStart) < longest;
+            if (isTouched) _rights.setOpenedUnattended(false);
             // Who has come to work there is not to lose it.
             if (!isOpenedByUs) {
                 keepState(StationState::None);

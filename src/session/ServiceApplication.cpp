@@ -46,7 +46,7 @@ constexpr std::int64_t longestTimeUnwatchedMs = 20'000, longestTimeUnwatchedOfUs
 constexpr std::int64_t longestFarewellMs = 20'000;
 constexpr auto longestReading = std::chrono::seconds(30);
 constexpr std::int64_t statusCheckMs = 200, nextClientMs = 500;
-// The process checker that had started the last of these processes.
+// The process checker that has started a process which has not come to its end.
 constexpr char watcherKey[] = "Watcher";
 
 // Whether the customer has to read of any.
@@ -233,9 +233,7 @@ bool ServiceApplication::start() {
     // All its programs have been ended at once, without a word: whoever has done that may have meant a no.
     const auto watcher = std::to_string(processChecker);
     const auto former = _answers.content().getValue(watcherKey);
-    if (!_sessionParams.isService() && !former.empty() && former != watcher &&
-        !_params.getBool(param::Rebooted, false))
-        _rights.doubt();
+    if (!_sessionParams.isService() && !former.empty() && former != watcher) _rights.doubt();
     _answers.content().setValue(watcherKey, watcher);
 
     // Whatever else stands in the file is no way back: the service is asked for one.
@@ -361,6 +359,7 @@ void ServiceApplication::sendMessage(ApplicationType from, ApplicationType to, c
 
 // The goodbye may take its time. Nothing is shown meanwhile.
 void ServiceApplication::onSessionControllerStopping(const StopReason&) {
+    _answers.content().removeValue(watcherKey);
     endRemoteControl();
 }
 

@@ -51,6 +51,22 @@ TEST_CASE("After a restart the session goes on") {
     CHECK(count(session.client.play("journal"), "The machine restarts.") == 1);
 }
 
+TEST_CASE("Who has ended all programs of the client is asked anew when they sign in again, and nobody else") {
+    const HelpedCustomer session({});
+    const auto& client = session.client;
+    const bool isByForce = GENERATE(true, false);
+    if (isByForce) {
+        const auto processes = {client.waitForProcess(processChecker),
+                                client.waitForProcess("VeyradeskService.exe"),
+                                client.waitForProcess("VeyradeskUi.exe")};
+        for (const auto process : processes) kill(static_cast<pid_t>(process), SIGKILL);
+    }
+    client.play("sign-out");
+    client.play("sign-in");
+    CHECK(customer::sees(isByForce ? "question RemoteControl Anna" : "RemoteControlConnected Anna"));
+    CHECK(contains(customer::play("look"), "question RemoteControl") == isByForce);
+}
+
 TEST_CASE("As a service the client is back before anybody signs in") {
     const HelpedCustomer session({"-regsvc"});
     session.client.play("set sign-in-at-start no");

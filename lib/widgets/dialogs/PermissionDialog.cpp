@@ -1,6 +1,5 @@
 #include "widgets/dialogs/PermissionDialog.h"
 
-#include <algorithm>
 #include <utility>
 
 #include <QGuiApplication>
@@ -82,7 +81,7 @@ bool PermissionDialog::eventFilter(QObject* watched, QEvent* event) {
 
 void PermissionDialog::waitForAnswer() {
     if (_answer == Rejected) {
-        _secondsLeft = std::max(_secondsLeft, longestThought);
+        _seconds = _secondsLeft = longestThought;
         return;
     }
     if (std::exchange(_isSomebodyThere, true)) return;

@@ -40,7 +40,7 @@ private:
     QString countingText() const;
 
     QDialogButtonBox* _buttonBox = nullptr;
-    const int _seconds;
+    int _seconds;
     int _secondsLeft;
     bool _isSomebodyThere = false;
     QTimer _timer{this};
