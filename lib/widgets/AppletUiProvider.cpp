@@ -160,6 +160,9 @@ void AppletUiProvider::open(Dialog* dialog) {
 // It goes when somebody else helps by now, who waits for an answer of their own. But technicians who take
 // turns must keep nobody from answering.
 void AppletUiProvider::ask(PermissionDialog* dialog, const std::string& agentName) {
+    QObject::connect(dialog, &PermissionDialog::touched, &_context, [this] { _isSomebodyThere = true; });
+    QObject::connect(dialog, &QDialog::finished, &_context, [this] { _isSomebodyThere = false; });
+    if (_isSomebodyThere) dialog->waitForAnswer();
     open(dialog);
     auto* const watch = new QTimer(dialog);
     QObject::connect(watch, &QTimer::timeout, &_context, [this, dialog, watch, agentName] {

@@ -78,6 +78,8 @@ private:
     std::unique_ptr<MainWindow> _mainWindow;
     QPointer<ProxyCredentialsDialog> _proxyDialog;
     std::set<Dialog*> _questions;
+    // Has touched a question and not answered it: the next one takes no silence for a yes either.
+    bool _isSomebodyThere = false;
     std::function<void(bool)> _onQuestions;
     std::deque<QUrl> _waitingPages;
     QTimer _pageRest;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <utility>
 
 #include <boost/signals2/signal.hpp>
 
@@ -73,7 +74,12 @@ public:
     bool hasRefusedFiles() const { return _word.stands(No::ToFiles); }
     // Who has refused somebody sits there, and who has not begun the session has never asked for help.
     bool isSilenceYes() const {
-        return !hasRefusedAnybody() && !_answers.hasRefused() && isFor(_answers.customer());
+        return !hasRefusedAnybody() && !_answers.hasRefused() && isFor(_answers.customer()) &&
+               !_isSomebodyThere;
+    }
+    // Works at the computer while a question for the control waits.
+    void setSomebodyThere(bool isThere) {
+        if (std::exchange(_isSomebodyThere, isThere) != isThere) _changed();
     }
     // Whether nothing else keeps the technician from it.
     bool mayWithout(Obstacle obstacle, Right right) const;
@@ -182,6 +188,7 @@ private:
     Obstacles _obstacles = ~0U & ~(bit(Obstacle::Unseen) | bit(Obstacle::Ended) | bit(Obstacle::OnlyLooks));
     bool _isCustomerAway = false;
     bool _isOpenedUnattended = false;
+    bool _isSomebodyThere = false;
     mutable boost::signals2::signal<void()> _changed;
 };
 

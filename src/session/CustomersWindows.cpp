@@ -87,6 +87,10 @@ void CustomersWindows::watch() {
     if (_silence == longestHang) _onHanging();
     // Who comes back needs them again. Somebody may have ended the desktop's program, and not who sits there.
     const auto lastTouch = _hand.GetLastLocalTick();
+    // Who has begun the session answers; at a computer that nobody has to sit at, they may just leave.
+    const bool isAsked = _hasCustomer && _rights.isAsked(consent::Question::Control);
+    if (!isAsked) _unasked = GetTickCount64();
+    _rights.setSomebodyThere(isAsked && lastTouch > _unasked);
     if (!_areNeeded && lastTouch > _unneededSince) {
         _areNeeded = true;
         look();

@@ -62,6 +62,8 @@ private:
     // For how many seconds they have not spoken, and somebody has been without them.
     int _silence = 0;
     int _absence = 0;
+    // When the customer had last no question for the control.
+    std::uint64_t _unasked = GetTickCount64();
     std::uint64_t _unneededSince = GetTickCount64();
 };
 

@@ -175,19 +175,15 @@ void IncomingMessages::showInChat(const SessionEventPayload& event, const std::s
     if (const auto* const transfer = event.event_as<FileTransfers::FileTransferEventPayload>())
         return _session.files().onEvent(*transfer, technician, time, isHistory);
     if (const auto* const access = event.event_as<RemoteAccessEventPayload>()) {
+        // Only the gate knows who may see and control, and tells it.
+        const bool isKeptOut =
+            _rights.stands(consent::Obstacle::Paused) || _rights.stands(consent::Obstacle::Asked);
+        if (isHistory || access->event_type() != RemoteAccessEvent::Started) return;
+        if (isKeptOut) return _session.chat().awaitAccess();
         const bool isView = access->remote_access_type() == RemoteAccessType::RemoteView;
-        if (access->event_type() == RemoteAccessEvent::Started) {
-            // The pause has a line of its own.
-            if (!isHistory && _rights.stands(consent::Obstacle::Paused)) return;
-            // The service may go by a colleague's yes: who helps now has none as long as the question stands.
-            if (!isHistory && _rights.stands(consent::Obstacle::Asked)) return _session.chat().awaitAccess();
-            return show(SystemMessageType::Success,
-                        isView ? SystemMessage::RemoteViewConnected : SystemMessage::RemoteControlConnected,
-                        {technician});
-        }
-        // Only the customer knows whether they have paused, and whom they have let in: those lines are the
-        // gate's.
-        return;
+        return show(SystemMessageType::Success,
+                    isView ? SystemMessage::RemoteViewConnected : SystemMessage::RemoteControlConnected,
+                    {technician});
     }
     switch (event.event_type()) {
         case SessionEvent::Transferred:

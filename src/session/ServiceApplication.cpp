@@ -358,7 +358,12 @@ void ServiceApplication::sendMessage(ApplicationType from, ApplicationType to, c
 }
 
 // The goodbye may take its time. Nothing is shown meanwhile.
-void ServiceApplication::onSessionControllerStopping(const StopReason&) {
+void ServiceApplication::onSessionControllerStopping(const StopReason& reason) {
+    using Type = common::AttendedStopReasonType;
+    // The next process may find them signed in again, and nobody there.
+    if (reason.type == Type::SignOut || reason.type == Type::CustomerReboot ||
+        reason.type == Type::AgentRebootRequest)
+        _rights.setCustomer({}, true);
     _answers.content().removeValue(watcherKey);
     endRemoteControl();
 }

@@ -146,7 +146,7 @@ TEST_CASE("What the service gets late is in the chat of whoever has sent it, and
     goOnAs("Paula", all, {"How are you?", "I owe money."});
     CHECK(test.shownChat() == Texts{"How are you?", "I owe money."});
     CHECK(test.count<FileTransferItem>() > 0);
-    CHECK(test.count<SystemMessage>() == 2);
+    CHECK(test.count<SystemMessage>() == 1);
 }
 
 TEST_CASE("An endless line is cut where a character ends, and one that a customer can write is not") {

@@ -107,7 +107,10 @@ QString FileTransferItemWidget::text() const {
             if (isTheirs) return fill(tr("QMSG_INCOMINGFILETRANSFER"), {displayName()}) + textOfProblem();
             return _info.isFetched() ? tr("QMSG_FILEFETCHEDBYAGENT") : tr("QMSG_WAITINGFORAGENTTOACCEPT");
         case Status::InProgress:
-            if (_info.problem == Problem::OnHold) return tr("QMSG_WAITINGFORAGENTTOACCEPT");
+            if (_info.problem == Problem::OnHold) {
+                return isTheirs ? fill(tr("QMSG_INCOMINGFILETRANSFER"), {displayName()})
+                                : tr("QMSG_WAITINGFORAGENTTOACCEPT");
+            }
             if (_info.problem == Problem::Cut) return tr("QMSG_RECONNECTING");
             return isTheirs ? fill(tr("QMSG_RECEIVINGFILE"), {displayName()}) : tr("QMSG_SENDINGFILE");
         case Status::Finished:
@@ -123,8 +126,11 @@ QString FileTransferItemWidget::text() const {
     }
 }
 
-// A line of its own, for those that the customer can do something about.
+// A line of its own, for those that the customer can do something about. Another place helps only a file that
+// still waits for one.
 QString FileTransferItemWidget::textOfProblem() const {
+    const bool isOfPlace = _info.problem == Problem::NoRoom || _info.problem == Problem::NotWritable;
+    if (isOfPlace && _info.status != Status::New) return {};
     constexpr std::pair<Problem, const char*> texts[] = {
         {Problem::Unreadable, "QMSG_FILEUNREADABLE"},
         {Problem::Changed, "QMSG_FILECHANGED"},
@@ -143,7 +149,7 @@ void FileTransferItemWidget::update(const Info& info) {
     const bool isMoving = _info.status == Status::InProgress;
     if (_downloadButton) _downloadButton->setHidden(isMoving);
     _progressBar->setHidden(_downloadButton && !isMoving);
-    _cancelButton->setHidden(_info.isAutoDownload);
+    _cancelButton->setHidden(_info.isAutoDownload && _info.problem == Problem::None);
     _status->setText(text());
     if (_info.size > 0) {
         const auto done = std::clamp<qint64>(_info.progress, 0, _info.size);

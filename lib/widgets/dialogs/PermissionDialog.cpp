@@ -74,8 +74,12 @@ void PermissionDialog::keyPressEvent(QKeyEvent* event) {
 }
 
 bool PermissionDialog::eventFilter(QObject* watched, QEvent* event) {
-    const bool isTouched = event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress;
-    if (isTouched) waitForAnswer();
+    const auto type = event->type();
+    if (type == QEvent::KeyPress || type == QEvent::MouseButtonPress ||
+        type == QEvent::NonClientAreaMouseButtonPress) {
+        waitForAnswer();
+        Q_EMIT touched();
+    }
     return Dialog::eventFilter(watched, event);
 }
 

@@ -23,6 +23,9 @@ public:
 
     void waitForAnswer();
 
+Q_SIGNALS:
+    void touched();
+
 protected:
     PermissionDialog(int seconds, ResultHandler onResult, QWidget* parent);
 

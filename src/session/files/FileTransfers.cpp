@@ -362,6 +362,8 @@ void FileTransfers::goOn(Transfer& transfer) {
     if (transfer.isRunning && isKept) {
         transfer.isRunning = false;
         _manager.stopTransfer(transfer.info.guid);
+        transfer.info.problem = Problem::OnHold;
+        show(transfer);
     }
     if (!_isAccepted) return;
     const bool isAbandoned = !isIncoming(transfer.info) && !transfer.isOurs && !isOver(transfer.stage);
