@@ -50,11 +50,8 @@ void Answers::save() {
 
 void Answers::setCustomer(const std::string& user) {
     const auto former = std::exchange(_customer, user);
-    // The computer may sign them in again by itself, and nobody be there to be silent.
-    if (_hasCustomer && user.empty() && !former.empty()) {
-        _record.hasRefused = true;
-        save();
-    }
+    // The computer may sign them in again by itself.
+    if (_hasCustomer && user.empty() && !former.empty()) distrustSilence();
     if (user.empty() || user == lastCustomer()) return;
     if (!lastCustomer().empty()) {
         _record.isOnlyCustomer = false;
@@ -64,6 +61,11 @@ void Answers::setCustomer(const std::string& user) {
         std::replace(_record.paused.begin(), _record.paused.end(), std::string(), user);
     }
     _record.lastCustomer = user;
+    save();
+}
+
+void Answers::distrustSilence() {
+    _record.hasRefused = true;
     save();
 }
 
@@ -122,7 +124,7 @@ void Answers::refuse() {
 }
 
 bool Answers::refuseFiles() {
-    if (find(lastCustomer(), technician(), Question::Files).answer != Answer::Yes) return false;
+    if (find(lastCustomer(), technician(), Question::Files).answer == Answer::No) return false;
     set(lastCustomer(), technician(), Question::Files, Answer::No);
     _record.hasRefused = true;
     save();

@@ -55,12 +55,15 @@ public:
     void endYesBut(const std::string& technician);
     bool isPaused() const;
 
+    // Nobody may be there, though somebody is signed in.
+    void distrustSilence();
+
     // Who begins another client for the same session has let in there whom they wanted.
     void welcomeNobody();
 
     // Who sits there has said no, and the windows are still to say to which question.
     void refuse();
-    // They take back that the technician may read files. False when nobody has allowed it.
+    // The technician may read no files, also if they have just asked. False when that is known.
     bool refuseFiles();
     // The technician wants a new answer, which is no at once where the customer has a rest from the question.
     void require(Question question, bool isResting);

@@ -87,10 +87,13 @@ void TechnicianRights::say(No no) {
     // Also where there is no room for a file.
     if (no == No::Ended) return set(Obstacle::Ended, true);
     if (no == No::ToFiles) {
-        if (_answers.refuseFiles()) _word.add(No::ToSomebody);
-    } else {
-        no == No::Paused ? _answers.setPaused(true) : _answers.refuse();
+        if (!_hasCustomer || !_answers.refuseFiles()) return;
+        _word.add(No::ToSomebody);
+        applyAnswers();
+        // What is on its way may have had no need of their yes.
+        return _changed();
     }
+    no == No::Paused ? _answers.setPaused(true) : _answers.refuse();
     applyAnswers();
 }
 
@@ -125,9 +128,11 @@ void TechnicianRights::resume(std::optional<std::int64_t> known) {
 
 void TechnicianRights::heed() {
     _word.listen();
-    for (const auto no : {No::Declined, No::Paused, No::Ended, No::ToFiles}) {
+    for (const auto no : {No::Declined, No::Paused, No::Ended}) {
         if (_word.stands(no)) say(no);
     }
+    // It stands while they are being asked once more.
+    if (hasRefusedFiles() && _answers.latest(Question::Files) == Answer::Yes) say(No::ToFiles);
     applyAnswers();
 }
 

@@ -77,6 +77,7 @@ public:
         return !hasRefusedAnybody() && !_answers.hasRefused() && isFor(_answers.customer()) &&
                !_isSomebodyThere;
     }
+    void distrustSilence() { _answers.distrustSilence(); }
     // Works at the computer while a question for the control waits.
     void setSomebodyThere(bool isThere) {
         if (std::exchange(_isSomebodyThere, isThere) != isThere) _changed();

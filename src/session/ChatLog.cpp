@@ -182,15 +182,18 @@ void ChatLog::add(SystemMessage message) {
 void ChatLog::tellAccess(common::SystemMessage now, const std::string& technician) {
     using Notice = common::SystemMessage;
     std::optional<Notice> last;
+    bool isOthers = false;
     for (auto place = _items.size(); place-- > 0 && !last;) {
         const auto* const notice = std::get_if<SystemMessage>(&_items[place]);
-        if (notice && common::isAboutAccess(notice->message) && isShown(place)) last = notice->message;
+        if (!notice || !common::isAboutAccess(notice->message) || !isShown(place)) continue;
+        last = notice->message;
+        isOthers = notice->args != std::vector{technician};
     }
     if (last == Notice::ControlResumed) last = Notice::RemoteControlConnected;
     if (last == Notice::ScreenSharingResumed) last = Notice::RemoteViewConnected;
     const bool isPause = now == Notice::ScreenSharingPaused;
-    const bool isNews = !isPause && std::exchange(_isAccessAwaited, false);
-    if (!isNews && (last ? *last == now : !isPause)) return;
+    const bool isNews = !isPause && (std::exchange(_isAccessAwaited, false) || isOthers);
+    if (!isNews && (last ? *last == now : !isPause && !_hasAccessBegun)) return;
     if (last == Notice::ScreenSharingPaused && !isPause)
         now = now == Notice::RemoteViewConnected ? Notice::ScreenSharingResumed : Notice::ControlResumed;
     const auto time = common::util::getCurrentTimeMillis() + _lead.value_or(0);

@@ -43,8 +43,12 @@ public:
     // What is, in a line of the client's own, if the last one that these windows show says otherwise. Whoever
     // has been told nothing so far reads of a pause alone.
     void tellAccess(common::SystemMessage now, const std::string& technician);
-    // Who has it is still to be let in: the next line about it is news, whatever the last one was.
-    void awaitAccess() { _isAccessAwaited = true; }
+    // The technician has it as soon as they are let in. Where that is news, the next line about it is, too,
+    // whatever the last one was.
+    void awaitAccess(bool isNews) {
+        _hasAccessBegun = true;
+        _isAccessAwaited |= isNews;
+    }
     // False when the service has told of the line before, or there is no room.
     bool isNew(const ChatMessage& message) const;
     void add(const ChatMessage& message);
@@ -107,6 +111,7 @@ private:
     std::unordered_set<std::string> _heard, _kept;
     std::size_t _size = 0;
     bool _areWindowsThere = false;
+    bool _hasAccessBegun = false;
     bool _isAccessAwaited = false;
     bool _isSending = false;
     // The first that these windows don't have, and the first that no windows have had.

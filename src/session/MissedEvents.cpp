@@ -178,8 +178,8 @@ void IncomingMessages::showInChat(const SessionEventPayload& event, const std::s
         // Only the gate knows who may see and control, and tells it.
         const bool isKeptOut =
             _rights.stands(consent::Obstacle::Paused) || _rights.stands(consent::Obstacle::Asked);
-        if (isHistory || access->event_type() != RemoteAccessEvent::Started) return;
-        if (isKeptOut) return _session.chat().awaitAccess();
+        if (access->event_type() != RemoteAccessEvent::Started) return;
+        if (isHistory || isKeptOut) return _session.chat().awaitAccess(!isHistory);
         const bool isView = access->remote_access_type() == RemoteAccessType::RemoteView;
         return show(SystemMessageType::Success,
                     isView ? SystemMessage::RemoteViewConnected : SystemMessage::RemoteControlConnected,

@@ -46,8 +46,8 @@ constexpr std::int64_t longestTimeUnwatchedMs = 20'000, longestTimeUnwatchedOfUs
 constexpr std::int64_t longestFarewellMs = 20'000;
 constexpr auto longestReading = std::chrono::seconds(30);
 constexpr std::int64_t statusCheckMs = 200, nextClientMs = 500;
-// The process checker that has started a process which has not come to its end.
-constexpr char watcherKey[] = "Watcher";
+// The process checker that had started the last process, and whether that has come to no end of its own.
+constexpr char watcherKey[] = "Watcher", unendedKey[] = "Unended";
 
 // Whether the customer has to read of any.
 bool tellLostFiles(ChatLog& chat) {
@@ -230,11 +230,17 @@ bool ServiceApplication::start() {
     if (processChecker != 0 && !_processCheckerEnd.follow(processChecker)) onProcessCheckerLost();
     // What has been said while this process came.
     _rights.heed();
-    // All its programs have been ended at once, without a word: whoever has done that may have meant a no.
+    auto& store = _answers.content();
     const auto watcher = std::to_string(processChecker);
-    const auto former = _answers.content().getValue(watcherKey);
-    if (!_sessionParams.isService() && !former.empty() && former != watcher) _rights.doubt();
-    _answers.content().setValue(watcherKey, watcher);
+    if (const auto former = store.getValue(watcherKey); !former.empty() && former != watcher) {
+        // The computer may have signed the customer in again by itself, and nobody be there to be silent.
+        _rights.distrustSilence();
+        // All its programs have been ended at once, without a word: whoever has done that may have meant a
+        // no.
+        if (!_sessionParams.isService() && store.hasValue(unendedKey)) _rights.doubt();
+    }
+    store.setValue(watcherKey, watcher);
+    store.setValue(unendedKey, "1");
 
     // Whatever else stands in the file is no way back: the service is asked for one.
     const bool hasSession =
@@ -358,13 +364,8 @@ void ServiceApplication::sendMessage(ApplicationType from, ApplicationType to, c
 }
 
 // The goodbye may take its time. Nothing is shown meanwhile.
-void ServiceApplication::onSessionControllerStopping(const StopReason& reason) {
-    using Type = common::AttendedStopReasonType;
-    // The next process may find them signed in again, and nobody there.
-    if (reason.type == Type::SignOut || reason.type == Type::CustomerReboot ||
-        reason.type == Type::AgentRebootRequest)
-        _rights.setCustomer({}, true);
-    _answers.content().removeValue(watcherKey);
+void ServiceApplication::onSessionControllerStopping(const StopReason&) {
+    _answers.content().removeValue(unendedKey);
     endRemoteControl();
 }
 
