@@ -162,7 +162,7 @@ void AppletUiProvider::open(Dialog* dialog) {
 void AppletUiProvider::ask(PermissionDialog* dialog, const std::string& agentName) {
     QObject::connect(dialog, &PermissionDialog::touched, &_context, [this] { _isSomebodyThere = true; });
     QObject::connect(dialog, &QDialog::finished, &_context, [this] { _isSomebodyThere = false; });
-    if (_isSomebodyThere) dialog->waitForAnswer();
+    if (_isSomebodyThere && qobject_cast<RemoteControlPermissionDialog*>(dialog)) dialog->waitForAnswer();
     open(dialog);
     auto* const watch = new QTimer(dialog);
     QObject::connect(watch, &QTimer::timeout, &_context, [this, dialog, watch, agentName] {
