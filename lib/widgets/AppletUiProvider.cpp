@@ -160,7 +160,10 @@ void AppletUiProvider::open(Dialog* dialog) {
 // It goes when somebody else helps by now, who waits for an answer of their own. But technicians who take
 // turns must keep nobody from answering.
 void AppletUiProvider::ask(PermissionDialog* dialog, const std::string& agentName) {
-    QObject::connect(dialog, &PermissionDialog::touched, &_context, [this] { _isSomebodyThere = true; });
+    QObject::connect(dialog, &PermissionDialog::touched, &_context, [this, dialog] {
+        // The key that closes it comes to it once more.
+        _isSomebodyThere |= _questions.count(dialog) > 0;
+    });
     QObject::connect(dialog, &QDialog::finished, &_context, [this] { _isSomebodyThere = false; });
     if (_isSomebodyThere && qobject_cast<RemoteControlPermissionDialog*>(dialog)) dialog->waitForAnswer();
     open(dialog);
