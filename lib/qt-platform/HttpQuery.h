@@ -51,7 +51,10 @@ public:
     }
     void expectDownload(std::int64_t bytes) override { _expectedBytes = bytes; }
     void enableReplacing() override { _mayReplace = true; }
-    void useCustomersRights() override { _isCustomers = true; }
+    void useCustomersRights(bool alsoNobodys) override {
+        _isCustomers = true;
+        _isAlsoNobodys = alsoNobodys;
+    }
     void setFileCheck(FileCheck isAllowed) override { _isAllowed = std::move(isAllowed); }
 
     const std::vector<std::uint8_t>& responseBody() const override { return _responseBody; }
@@ -110,6 +113,7 @@ private:
     std::int64_t _expectedBytes = 0;
     bool _mayReplace = false;
     bool _isCustomers = false;
+    bool _isAlsoNobodys = false;
     FileCheck _isAllowed;
     QList<QSslError::SslError> _ignoredSslErrors;
     Handler<common::FileTransferProgressInfo> _uploadProgressHandler;

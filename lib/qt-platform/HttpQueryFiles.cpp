@@ -44,6 +44,8 @@ public:
     explicit AsOwner(bool isCustomers) {
         if (isCustomers) _customer.emplace();
     }
+    // They have just signed out. Theirs is not done with the system's rights.
+    bool isMissing() const { return _customer && _customer->isMissing(); }
 
 private:
     std::optional<common::util::AsConsoleUser> _customer;
@@ -61,6 +63,10 @@ void HttpQuery::internalDownloadFile(const QString& path) {
     _fileProblem = FileProblem::None;
     if (!_download) {
         const AsOwner owner(_isCustomers);
+        if (owner.isMissing()) {
+            _fileProblem = FileProblem::Cut;
+            return finish(Error::OperationCanceledError);
+        }
         _download = std::make_unique<DownloadedFile>(path, _mayReplace);
         if (!_download->open(_expectedBytes)) {
             qCWarning(category, "failed to open for write the requested file to transfer");
@@ -112,18 +118,20 @@ void HttpQuery::internalTransferFile(const QString& path) {
     _filePath = path.toStdString();
     _fileProblem = FileProblem::None;
     auto file = std::make_unique<SentFile>(path);
-    const int descriptor = [this] {
+    bool isOwnerMissing = false;
+    const int descriptor = [&] {
         const AsOwner owner(_isCustomers);
-        return platform::openChosenFile(_filePath, _isAllowed);
+        isOwnerMissing = owner.isMissing() && !_isAlsoNobodys;
+        return isOwnerMissing ? -1 : platform::openChosenFile(_filePath, _isAllowed);
     }();
     if (descriptor < 0 ||
         !file->open(descriptor, QIODevice::ReadOnly | QIODevice::Unbuffered, QFileDevice::AutoCloseHandle)) {
-        // So many are open at once that there is no room for another.
-        const bool isCrowded = errno == EMFILE || errno == ENFILE;
+        // Or so many are open at once that there is no room for another.
+        const bool isLater = isOwnerMissing || errno == EMFILE || errno == ENFILE;
         qCWarning(category).noquote()
             << "failed to open for read the requested file to transfer, file path:" << path
             << " Error:" << file->errorString();
-        _fileProblem = isCrowded ? FileProblem::Cut : FileProblem::Unreadable;
+        _fileProblem = isLater ? FileProblem::Cut : FileProblem::Unreadable;
         return finish(Error::OperationCanceledError);
     }
     file->begin(_network->passage());
@@ -150,7 +158,9 @@ HttpQuery::Error HttpQuery::finishFile(Error error) {
             _fileProblem = FileProblem::Changed;
     } else if (_download) {
         const AsOwner owner(_isCustomers);
-        if (error == Error::NoError && _download->takePlace())
+        if (owner.isMissing())
+            _fileProblem = FileProblem::Cut;
+        else if (error == Error::NoError && _download->takePlace())
             _filePath = (std::filesystem::path(_filePath).parent_path() / _download->name()).string();
         if (_fileProblem == FileProblem::None) _fileProblem = _download->problem();
     }

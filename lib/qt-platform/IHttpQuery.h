@@ -85,8 +85,9 @@ public:
     virtual void expectDownload(std::int64_t bytes) = 0;
     // Without it, a download beside another file of its name gets another one.
     virtual void enableReplacing() = 0;
-    // For the customer's files: a service may do there what they may, and no more.
-    virtual void useCustomersRights() = 0;
+    // For the customer's files: a service may do there what they may, and no more. With nobody signed in they
+    // wait, unless they are `alsoNobodys`.
+    virtual void useCustomersRights(bool alsoNobodys) = 0;
     // Asked about the place of each file that has been opened to be sent, wherever its path has led to.
     virtual void setFileCheck(FileCheck isAllowed) = 0;
 

@@ -123,6 +123,10 @@ void Answers::refuse() {
     save();
 }
 
+bool Answers::areFilesAllowed() const {
+    return find(lastCustomer(), technician(), Question::Files).answer == Answer::Yes;
+}
+
 bool Answers::refuseFiles() {
     if (find(lastCustomer(), technician(), Question::Files).answer == Answer::No) return false;
     set(lastCustomer(), technician(), Question::Files, Answer::No);

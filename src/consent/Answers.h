@@ -63,6 +63,8 @@ public:
 
     // Who sits there has said no, and the windows are still to say to which question.
     void refuse();
+    // By who sits there, or has just left.
+    bool areFilesAllowed() const;
     // The technician may read no files, also if they have just asked. False when that is known.
     bool refuseFiles();
     // The technician wants a new answer, which is no at once where the customer has a rest from the question.

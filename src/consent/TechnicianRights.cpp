@@ -87,7 +87,7 @@ void TechnicianRights::say(No no) {
     // Also where there is no room for a file.
     if (no == No::Ended) return set(Obstacle::Ended, true);
     if (no == No::ToFiles) {
-        if (!_hasCustomer || !_answers.refuseFiles()) return;
+        if (!_answers.refuseFiles()) return;
         _word.add(No::ToSomebody);
         applyAnswers();
         // What is on its way may have had no need of their yes.
@@ -132,7 +132,7 @@ void TechnicianRights::heed() {
         if (_word.stands(no)) say(no);
     }
     // It stands while they are being asked once more.
-    if (hasRefusedFiles() && _answers.latest(Question::Files) == Answer::Yes) say(No::ToFiles);
+    if (hasRefusedFiles() && _answers.areFilesAllowed()) say(No::ToFiles);
     applyAnswers();
 }
 

@@ -364,8 +364,11 @@ void ServiceApplication::sendMessage(ApplicationType from, ApplicationType to, c
 }
 
 // The goodbye may take its time. Nothing is shown meanwhile.
-void ServiceApplication::onSessionControllerStopping(const StopReason&) {
+void ServiceApplication::onSessionControllerStopping(const StopReason& reason) {
     _answers.content().removeValue(unendedKey);
+    // The service has another one, and the customer is where they were.
+    if (reason.type == common::AttendedStopReasonType::RestartAsService)
+        _answers.content().removeValue(watcherKey);
     endRemoteControl();
 }
 

@@ -18,6 +18,8 @@
 #include <utility>
 
 #include "network/proxy/INetworkConnectivity.h"
+#include "platform/machine/SessionChanges.h"
+#include "platform/system/Identity.h"
 #include "support/HeldFile.h"
 #include "support/ServerProcess.h"
 #include "support/TestPlatform.h"
@@ -497,6 +499,28 @@ TEST_CASE("A transfer that can't start is reported too") {
     }
     CHECK(query.wait() == Error::OperationCanceledError);
     CHECK(query->waitForFinished(0));
+}
+
+TEST_CASE(
+    "Where the customer has signed out, their files wait, and are not touched with the system's rights") {
+    Service service("");
+    write(service.file("a.txt"), "abc");
+    const auto target = service.server->folder() / "a.txt";
+    // As a service.
+    setenv(platform::identityVariable.data(), platform::toText(platform::systemIdentity()).c_str(), true);
+    REQUIRE(platform::signOut(WTSGetActiveConsoleSessionId()));
+    Query query(service.platform, service.address("/a.txt"));
+    query->useCustomersRights(false);
+    SECTION("one that they take") {
+        query->downloadFile(target.string());
+    }
+    SECTION("one that they send") {
+        query->transferFile(service.file("a.txt").string());
+    }
+    CHECK(query.wait() == Error::OperationCanceledError);
+    CHECK(query->fileProblem() == common::FileProblem::Cut);
+    CHECK_FALSE(fs::exists(target));
+    unsetenv(platform::identityVariable.data());
 }
 
 TEST_CASE("A disk that hangs holds up nothing but files") {

@@ -178,7 +178,8 @@ void FileManager::uploadFile(const FileTransferInfo& file, EndHandler onEnd, Pro
     if (!query) return;
     _logger.debug("Sending file: %s", common::util::urlEncode(file.name).c_str());
     query->setOperation(IHttpQuery::Operation::Put);
-    if (!isLog(file)) query->useCustomersRights();
+    // The technician may fetch one where nobody is signed in.
+    if (!isLog(file)) query->useCustomersRights(file.isFetched());
     query->setFileCheck([file](const auto& place) { return mayBeSent(file, place); });
     query->setUploadProgressHandler(std::move(onProgress));
     query->transferFile(file.path);
@@ -197,7 +198,7 @@ void FileManager::downloadFile(const FileTransferInfo& file, const Place& place,
     query->limitDownload(mostBytes, file.size);
     query->expectDownload(mostBytes);
     if (place.mayReplace) query->enableReplacing();
-    query->useCustomersRights();
+    query->useCustomersRights(false);
     query->setDownloadProgressHandler(std::move(onProgress));
     query->downloadFile(place.path);
 }
