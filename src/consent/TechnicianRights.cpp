@@ -218,7 +218,9 @@ bool TechnicianRights::needsYes(Answer control) const {
 
 void TechnicianRights::applyAnswers() {
     const auto obstacle = [](bool stands, Obstacle which) { return stands ? bit(which) : 0; };
-    const bool areFilesOpen = !_hasCustomer || _answers.latest(Question::Files) == Answer::Yes;
+    // A no to files is one to whoever helps, until they allow them again.
+    const bool areFilesOpen =
+        !_hasCustomer || (_answers.latest(Question::Files) == Answer::Yes && !hasRefusedFiles());
     // Where nobody has to sit, nobody has to be asked for that either.
     const bool isUnasked = _hasCustomer && !customer().empty() && _answers.control() == Answer::Unasked;
     constexpr auto all = bit(Obstacle::Asked) | bit(Obstacle::Declined) | bit(Obstacle::Paused) |

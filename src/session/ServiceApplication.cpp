@@ -365,10 +365,15 @@ void ServiceApplication::sendMessage(ApplicationType from, ApplicationType to, c
 
 // The goodbye may take its time. Nothing is shown meanwhile.
 void ServiceApplication::onSessionControllerStopping(const StopReason& reason) {
+    using Type = common::AttendedStopReasonType;
     _answers.content().removeValue(unendedKey);
+    // The computer may sign the customer in again by itself.
+    if (_sessionParams.hasCustomer() &&
+        (reason.type == Type::SignOut || reason.type == Type::CustomerReboot ||
+         reason.type == Type::AgentRebootRequest))
+        _rights.distrustSilence();
     // The service has another one, and the customer is where they were.
-    if (reason.type == common::AttendedStopReasonType::RestartAsService)
-        _answers.content().removeValue(watcherKey);
+    if (reason.type == Type::RestartAsService) _answers.content().removeValue(watcherKey);
     endRemoteControl();
 }
 
