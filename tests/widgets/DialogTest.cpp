@@ -178,16 +178,14 @@ TEST_CASE_METHOD(WindowsFixture, "nobody is taken for absent who has touched the
         QTest::qWait(600);
         CHECK(answers.empty());
         CHECK(dialog->isVisible());
-        // A no may come by itself, later.
-        const auto buttons = dialog->findChildren<QPushButton*>();
-        const bool isCounting = std::any_of(buttons.begin(), buttons.end(),
-                                            [](const auto* button) { return button->text().contains('('); });
-        CHECK(isCounting == (question.late != "yes, late"));
+        for (const auto* const button : dialog->findChildren<QPushButton*>())
+            CHECK_FALSE(button->text().contains('('));
         // Nor does a question that comes back begin anew.
         dialog->hide();
         dialog->show();
         QTest::qWait(100);
-        CHECK(dialog->findChild<QTimer*>()->isActive() == isCounting);
+        // But a no may come by itself, later.
+        CHECK(dialog->findChild<QTimer*>()->isActive() == (question.late != "yes, late"));
     }
 }
 

@@ -61,7 +61,7 @@ QPushButton* PermissionDialog::addCountingButton(const QString& text, QDialogBut
 
 void PermissionDialog::showEvent(QShowEvent* event) {
     // It may come back after somebody has put it aside.
-    if (!_isSomebodyThere) _timer.start();
+    if (!_isSomebodyThere || _answer == Rejected) _timer.start();
     Dialog::showEvent(event);
     // The button box has just made one the default.
     for (auto* const button : findChildren<QPushButton*>()) button->setDefault(false);
@@ -84,20 +84,19 @@ bool PermissionDialog::eventFilter(QObject* watched, QEvent* event) {
 }
 
 void PermissionDialog::waitForAnswer() {
-    if (_answer == Rejected) {
-        _seconds = _secondsLeft = longestThought;
-        return;
-    }
-    if (std::exchange(_isSomebodyThere, true)) return;
-    _timer.stop();
+    _isSomebodyThere = true;
+    _secondsLeft = longestThought;
+    if (_answer == Accepted) _timer.stop();
     _countingButton->setText(_text);
     _countingButton->setAccessibleName(_text);
 }
 
 void PermissionDialog::tick() {
     // Who has gone away from the question has not answered it, and finds it with all its time.
-    _secondsLeft = canBeRead(*this) && isWholeOnScreen(geometry()) ? _secondsLeft - 1 : _seconds;
-    _countingButton->setText(countingText());
+    const int all = _isSomebodyThere ? longestThought : _seconds;
+    _secondsLeft = canBeRead(*this) && isWholeOnScreen(geometry()) ? _secondsLeft - 1 : all;
+    // Nobody is hurried before the end.
+    _countingButton->setText(_secondsLeft > _seconds ? _text : countingText());
     if (_secondsLeft == 0) done(_answer);
 }
 

@@ -43,7 +43,7 @@ private:
     QString countingText() const;
 
     QDialogButtonBox* _buttonBox = nullptr;
-    int _seconds;
+    const int _seconds;
     int _secondsLeft;
     bool _isSomebodyThere = false;
     QTimer _timer{this};
