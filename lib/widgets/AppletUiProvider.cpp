@@ -354,12 +354,10 @@ void AppletUiProvider::show() {
         _waitingPages.clear();
         ++_pauses;
     }
-    if (_access.isPaused || _access.isRefused) {
-        // Silence lets nobody in then, so it must not look as if it would.
-        for (auto* const question : _questions) {
-            if (auto* const control = qobject_cast<RemoteControlPermissionDialog*>(question))
-                control->waitForAnswer();
-        }
+    // It must not look as if silence would let somebody in whom it doesn't.
+    for (auto* const question : _questions) {
+        if (auto* const control = qobject_cast<RemoteControlPermissionDialog*>(question))
+            control->setSilenceYes(!_access.isPaused && !_access.isRefused);
     }
     auto access = _access;
     access.isThere |= _departure.isActive();

@@ -40,6 +40,8 @@ enum class Obstacle {
     Unseen,
     // What is clicked now could be the answer.
     QuestionOpen,
+    // At a closed screen: what is typed there is theirs.
+    SomebodySignsIn,
     // Instead of the customer's screen, the technician's own is shown.
     TechnicianShows,
     // The customer has been told that the technician can see the screen, and of nothing more.
@@ -186,7 +188,8 @@ private:
     CustomersWord _word;
     // The last one that there was when the customer was asked.
     std::optional<CustomersWord::Time> _pause;
-    Obstacles _obstacles = ~0U & ~(bit(Obstacle::Unseen) | bit(Obstacle::Ended) | bit(Obstacle::OnlyLooks));
+    Obstacles _obstacles = ~0U & ~(bit(Obstacle::Unseen) | bit(Obstacle::Ended) | bit(Obstacle::OnlyLooks) |
+                                   bit(Obstacle::SomebodySignsIn));
     bool _isCustomerAway = false;
     bool _isOpenedUnattended = false;
     bool _isSomebodyThere = false;

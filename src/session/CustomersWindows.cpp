@@ -19,8 +19,11 @@ constexpr int longestAbsence = 300;
 // Signs of life, one a second: the time to see the bar and to click on it, however short a session is, and
 // however often windows are ended or the screen is locked.
 constexpr int signsToPause = 3;
-// A busy computer needs its time.
-constexpr int longestHang = 30;
+// A busy computer needs its time, also for a sign or two.
+constexpr int longestHang = 30, missedSigns = 3;
+
+// Whose hands have rested for so long, in milliseconds, isn't signing in, and may have left the question.
+constexpr std::uint64_t signInMs = 10'000, leaveMs = 60'000;
 
 } // namespace
 
@@ -38,7 +41,7 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
             using Change = common::SessionChangeEvent;
             // What they have just clicked may be lost, and nobody is asked behind a lock.
-            if (event.change == Change::Locked) heedLostClicks(longestSilence / 2);
+            if (event.change == Change::Locked) heedLostClicks(missedSigns);
             _logonScreen.heed(event.change);
             _areNeeded |= event.change == Change::SignedIn;
             if (event.change == Change::SignedIn || event.change == Change::Unlocked) _signs = 0;
@@ -86,11 +89,11 @@ void CustomersWindows::watch() {
     if (_areLinked && ++_silence == longestSilence) look();
     if (_silence == longestHang) _onHanging();
     // Who comes back needs them again. Somebody may have ended the desktop's program, and not who sits there.
-    const auto lastTouch = _hand.GetLastLocalTick();
+    const auto lastTouch = _hand.GetLastLocalTick(), now = GetTickCount64();
+    _rights.set(Obstacle::SomebodySignsIn, isUserAway() && now - lastTouch < signInMs);
+    if (!_rights.isAsked(consent::Question::Control)) _unasked = now;
     // Who has begun the session answers; at a computer that nobody has to sit at, they may just leave.
-    const bool isAsked = _hasCustomer && _rights.isAsked(consent::Question::Control);
-    if (!isAsked) _unasked = GetTickCount64();
-    _rights.setSomebodyThere(isAsked && lastTouch > _unasked);
+    _rights.setSomebodyThere(lastTouch > _unasked && (_hasCustomer || now - lastTouch < leaveMs));
     if (!_areNeeded && lastTouch > _unneededSince) {
         _areNeeded = true;
         look();
@@ -102,9 +105,9 @@ void CustomersWindows::watch() {
         return _onGone();
     }
     // Whoever sits there can't do without them.
-    if (GetTickCount64() - lastTouch < longestAbsence * 1000) return;
+    if (now - lastTouch < longestAbsence * 1000) return;
     _areNeeded = false;
-    _unneededSince = GetTickCount64();
+    _unneededSince = now;
     look();
 }
 

@@ -176,8 +176,7 @@ void IncomingMessages::showInChat(const SessionEventPayload& event, const std::s
         return _session.files().onEvent(*transfer, technician, time, isHistory);
     if (const auto* const access = event.event_as<RemoteAccessEventPayload>()) {
         // Only the gate knows who may see and control, and tells it.
-        const bool isKeptOut =
-            _rights.stands(consent::Obstacle::Paused) || _rights.stands(consent::Obstacle::Asked);
+        const bool isKeptOut = !_rights.mayWithout(consent::Obstacle::NoWindows, consent::Right::SeeScreen);
         if (access->event_type() != RemoteAccessEvent::Started) return;
         if (isHistory || isKeptOut) return _session.chat().awaitAccess(!isHistory);
         const bool isView = access->remote_access_type() == RemoteAccessType::RemoteView;

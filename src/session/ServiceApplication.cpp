@@ -46,8 +46,8 @@ constexpr std::int64_t longestTimeUnwatchedMs = 20'000, longestTimeUnwatchedOfUs
 constexpr std::int64_t longestFarewellMs = 20'000;
 constexpr auto longestReading = std::chrono::seconds(30);
 constexpr std::int64_t statusCheckMs = 200, nextClientMs = 500;
-// The process checker that had started the last process, and whether that has come to no end of its own.
-constexpr char watcherKey[] = "Watcher", unendedKey[] = "Unended";
+// The process checker that had started the last process, if that has come to no end of its own.
+constexpr char watcherKey[] = "Watcher";
 
 // Whether the customer has to read of any.
 bool tellLostFiles(ChatLog& chat) {
@@ -237,10 +237,9 @@ bool ServiceApplication::start() {
         _rights.distrustSilence();
         // All its programs have been ended at once, without a word: whoever has done that may have meant a
         // no.
-        if (!_sessionParams.isService() && store.hasValue(unendedKey)) _rights.doubt();
+        if (!_sessionParams.isService()) _rights.doubt();
     }
     store.setValue(watcherKey, watcher);
-    store.setValue(unendedKey, "1");
 
     // Whatever else stands in the file is no way back: the service is asked for one.
     const bool hasSession =
@@ -366,14 +365,12 @@ void ServiceApplication::sendMessage(ApplicationType from, ApplicationType to, c
 // The goodbye may take its time. Nothing is shown meanwhile.
 void ServiceApplication::onSessionControllerStopping(const StopReason& reason) {
     using Type = common::AttendedStopReasonType;
-    _answers.content().removeValue(unendedKey);
+    _answers.content().removeValue(watcherKey);
     // The computer may sign the customer in again by itself.
     if (_sessionParams.hasCustomer() &&
         (reason.type == Type::SignOut || reason.type == Type::CustomerReboot ||
-         reason.type == Type::AgentRebootRequest))
+         reason.type == Type::AgentRebootRequest || reason.type == Type::ProcessCheckerInitiatedStop))
         _rights.distrustSilence();
-    // The service has another one, and the customer is where they were.
-    if (reason.type == Type::RestartAsService) _answers.content().removeValue(watcherKey);
     endRemoteControl();
 }
 

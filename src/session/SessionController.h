@@ -125,6 +125,8 @@ public:
     void startRemoteControl();
     // A technician is there without having waited for the former answer.
     void forgetPermissionAnswer() { _controlAnswer = {}; }
+    // What a colleague may have sent on hold is not let in with the one who comes back.
+    void dropSignalsOfHold();
     void sendFolderContent(const std::string& path);
     void refuseFolder(const std::string& path);
     void sendRequestedFile(const std::string& path);

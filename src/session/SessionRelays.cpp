@@ -251,10 +251,13 @@ void SessionController::tellAccess() {
 // Signals hold the keys of the media session: their length is all that a log may know.
 SessionController::State SessionController::onMediaSignal(std::string signal) {
     _logger.trace("receive media message: %zu bytes", signal.size());
-    // A colleague may have sent it, who is not let in with the one who comes back.
     _isHoldSignalled |= _rights.stands(Obstacle::NobodyHelps) && !_rights.technician().empty();
     notify(&Client::onSessionControllerMediaMessage, signal);
     return _machine.state();
+}
+
+void SessionController::dropSignalsOfHold() {
+    if (std::exchange(_isHoldSignalled, false)) notify(&Client::onSessionControllerRemoteControlRequested);
 }
 
 void SessionController::sendMediaMessage(const std::string& signal) {

@@ -267,7 +267,6 @@ SessionController::State SessionController::pickUp() {
         send(ComposeLoginScreenEvent(SolvaneProtocol::LoginScreenChange::SignedOut));
     if (_rights.stands(Obstacle::Paused)) sendScreenShareCommand(true);
     _files.setTechnicianHere(true);
-    if (std::exchange(_isHoldSignalled, false)) notify(&Client::onSessionControllerRemoteControlRequested);
     notify(&Client::onSessionControllerPickedUp);
     return State::PickedUp;
 }

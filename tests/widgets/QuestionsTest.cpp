@@ -95,6 +95,14 @@ TEST_CASE_METHOD(WindowsFixture,
     question = ask("Ben");
     REQUIRE(question);
     CHECK(isCounting(*question));
+    // Somebody works in another program, and then leaves.
+    for (const bool isSomebodyThere : {true, false}) {
+        interprocess::ipcmessages::TechnicianAccess access{true};
+        access.isRefused = isSomebodyThere;
+        windows.showAccess(access);
+        settle();
+        CHECK(isCounting(*question) == !isSomebodyThere);
+    }
 }
 
 TEST_CASE_METHOD(WindowsFixture, "nobody is asked whether to end what is over") {

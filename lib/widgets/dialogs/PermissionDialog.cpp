@@ -61,7 +61,7 @@ QPushButton* PermissionDialog::addCountingButton(const QString& text, QDialogBut
 
 void PermissionDialog::showEvent(QShowEvent* event) {
     // It may come back after somebody has put it aside.
-    if (!_isSomebodyThere || _answer == Rejected) _timer.start();
+    runTime();
     Dialog::showEvent(event);
     // The button box has just made one the default.
     for (auto* const button : findChildren<QPushButton*>()) button->setDefault(false);
@@ -86,9 +86,21 @@ bool PermissionDialog::eventFilter(QObject* watched, QEvent* event) {
 void PermissionDialog::waitForAnswer() {
     _isSomebodyThere = true;
     _secondsLeft = longestThought;
-    if (_answer == Accepted) _timer.stop();
-    _countingButton->setText(_text);
-    _countingButton->setAccessibleName(_text);
+    runTime();
+}
+
+void PermissionDialog::setSilenceYes(bool isYes) {
+    if (std::exchange(_isSilenceYes, isYes) == isYes || _isSomebodyThere) return;
+    _secondsLeft = _seconds;
+    runTime();
+}
+
+void PermissionDialog::runTime() {
+    const bool isRunning = _answer == Rejected || (_isSilenceYes && !_isSomebodyThere);
+    isRunning ? _timer.start() : _timer.stop();
+    const auto text = isRunning && !_isSomebodyThere ? countingText() : _text;
+    _countingButton->setText(text);
+    _countingButton->setAccessibleName(text);
 }
 
 void PermissionDialog::tick() {

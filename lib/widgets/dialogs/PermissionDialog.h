@@ -22,6 +22,8 @@ public:
     using ResultHandler = std::function<void(bool allowed, bool timedOut)>;
 
     void waitForAnswer();
+    // Whether there is nobody who could answer.
+    void setSilenceYes(bool isYes);
 
 Q_SIGNALS:
     void touched();
@@ -39,6 +41,7 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
+    void runTime();
     void tick();
     QString countingText() const;
 
@@ -46,6 +49,7 @@ private:
     const int _seconds;
     int _secondsLeft;
     bool _isSomebodyThere = false;
+    bool _isSilenceYes = true;
     QTimer _timer{this};
     QPushButton* _countingButton = nullptr;
     QString _text;
