@@ -196,10 +196,11 @@ void ChatLog::tellAccess(common::SystemMessage now, const std::string& technicia
     if (!isNews && (last ? *last == now : !isPause && !_hasAccessBegun)) return;
     if (last == Notice::ScreenSharingPaused && !isPause)
         now = now == Notice::RemoteViewConnected ? Notice::ScreenSharingResumed : Notice::ControlResumed;
+    const bool isBeginning = now == Notice::RemoteControlConnected || now == Notice::RemoteViewConnected;
     const auto time = common::util::getCurrentTimeMillis() + _lead.value_or(0);
     add(SystemMessage{_customers.empty() ? time : std::max(time, _customers.back().start),
                       common::util::generateUuid(),
-                      common::SystemMessageType::Alert,
+                      isBeginning ? common::SystemMessageType::Success : common::SystemMessageType::Alert,
                       now,
                       {technician}});
 }

@@ -175,14 +175,8 @@ void IncomingMessages::showInChat(const SessionEventPayload& event, const std::s
     if (const auto* const transfer = event.event_as<FileTransfers::FileTransferEventPayload>())
         return _session.files().onEvent(*transfer, technician, time, isHistory);
     if (const auto* const access = event.event_as<RemoteAccessEventPayload>()) {
-        // Only the gate knows who may see and control, and tells it.
-        const bool isKeptOut = !_rights.mayWithout(consent::Obstacle::NoWindows, consent::Right::SeeScreen);
-        if (access->event_type() != RemoteAccessEvent::Started) return;
-        if (isHistory || isKeptOut) return _session.chat().awaitAccess(!isHistory);
-        const bool isView = access->remote_access_type() == RemoteAccessType::RemoteView;
-        return show(SystemMessageType::Success,
-                    isView ? SystemMessage::RemoteViewConnected : SystemMessage::RemoteControlConnected,
-                    {technician});
+        if (access->event_type() == RemoteAccessEvent::Started) _session.accessBegins(isHistory);
+        return;
     }
     switch (event.event_type()) {
         case SessionEvent::Transferred:

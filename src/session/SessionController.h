@@ -125,6 +125,8 @@ public:
     void startRemoteControl();
     // A technician is there without having waited for the former answer.
     void forgetPermissionAnswer() { _controlAnswer = {}; }
+    // The chat says so as soon as it is true.
+    void accessBegins(bool isHistory);
     // What a colleague may have sent on hold is not let in with the one who comes back.
     void dropSignalsOfHold();
     void sendFolderContent(const std::string& path);

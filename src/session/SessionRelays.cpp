@@ -232,7 +232,12 @@ void SessionController::onRightsChanged() {
         stopSession(StopType::CustomerClose);
 }
 
-// The service's events bring these lines, or ones that are not true.
+void SessionController::accessBegins(bool isHistory) {
+    _chat.awaitAccess(!isHistory);
+    if (!isHistory) tellAccess();
+}
+
+// Only the gate knows who may see and control.
 void SessionController::tellAccess() {
     const auto technician = _rights.technician();
     if (technician.empty()) return;

@@ -13,6 +13,7 @@
 #include "session/protocol/backend_generated.h"
 #include "system/AgentPrograms.h"
 #include "system/Commands.h"
+#include "system/ProcessState.h"
 #include "system/Sessions.h"
 #include "system/SignedProgram.h"
 #include "system/Users.h"
@@ -194,8 +195,7 @@ void UnattendedInstaller::heedRefusal() {
 
 void UnattendedInstaller::onInstallerEnded() {
     const auto installer = std::exchange(_installer, {});
-    DWORD code = 0;
-    GetExitCodeProcess(installer->get(), &code);
+    const int code = common::util::waitForProcessExitCodeWithTimeout(installer->get(), 0);
     onEnd(code == 0 ? std::string() : "The unattended installer failed with code " + std::to_string(code));
 }
 
