@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <initializer_list>
 #include <stdexcept>
 #include <utility>
 #include <vector>
@@ -18,9 +17,11 @@
 #include "common/params/CommandLineParams.h"
 #include "common/params/MainFile.h"
 #include "common/params/MandatoryParams.h"
+#include "common/params/MemoryParams.h"
 #include "common/params/Parameters.h"
 #include "common/params/RegistryParams.h"
 #include "system/AgentPrograms.h"
+#include "system/Cleanup.h"
 #include "system/ClientProcess.h"
 #include "system/FileLock.h"
 #include "system/FileVersion.h"
@@ -50,22 +51,18 @@ constexpr auto customersProgram = "VeyradeskCustomerAttendedApp.exe";
 // comes back then, unless the update has been settled: the new programs have not proved themselves.
 class Staging {
 public:
-    explicit Staging(const fs::path& folder) : path(common::util::updateFolder(folder)), _folder(folder) {
-        clear();
+    explicit Staging(const fs::path& folder)
+        : path(common::util::updateFolder(folder) / common::util::generateRandomString(8)), _folder(folder) {
+        common::util::undoUpdate(_folder);
         fs::create_directories(path);
     }
-    ~Staging() { clear(); }
+    ~Staging() { common::util::undoUpdate(_folder); }
     Staging(const Staging&) = delete;
     Staging& operator=(const Staging&) = delete;
 
     const fs::path path;
 
 private:
-    void clear() const {
-        common::util::undoUpdate(_folder);
-        common::util::settleUpdate(_folder);
-    }
-
     const fs::path _folder;
 };
 
@@ -76,38 +73,27 @@ bool isTaken(const std::string& company) {
     return name == "attended" || name.find("_onetime") != name.npos;
 }
 
-rapidjson::Document read(const std::string& settings) {
+// Whose agent it is, and whether for customers alone.
+common::MemoryParams read(const std::string& settings) {
     rapidjson::Document document;
     if (!persistence::parseJson(settings, document) || !document.IsObject())
         throw std::runtime_error("These are no settings");
-    return document;
+    common::MemoryParams params;
+    for (const auto* const key : {param::CompanyId.name, param::Offline.name}) {
+        const auto it = document.FindMember(key);
+        if (it == document.MemberEnd()) continue;
+        const auto& value = it->value;
+        if (value.IsString()) params.setValue(key, value.GetString());
+        if (value.IsInt()) params.setValue(key, std::to_string(value.GetInt()));
+    }
+    return params;
 }
 
 // Names a service, a key of the registry and a folder.
-std::string companyIn(const std::string& settings) {
-    const auto document = read(settings);
-    const auto it = document.FindMember("CompanyId");
-    const std::string company =
-        it != document.MemberEnd() && it->value.IsString() ? it->value.GetString() : "";
-    if (company.empty() || !param::CompanyId.accepts(company) || isTaken(company))
-        throw std::runtime_error("The settings name no company");
+std::string companyIn(const common::IParams& settings) {
+    auto company = settings.getValue(param::CompanyId);
+    if (company.empty() || isTaken(company)) throw std::runtime_error("The settings name no company");
     return company;
-}
-
-bool isForCustomersAlone(const std::string& settings) {
-    const auto document = read(settings);
-    const auto it = document.FindMember(param::Offline.name);
-    if (it == document.MemberEnd()) return false;
-    const auto& value = it->value;
-    return value.IsString() ? param::Parameter::numberIn(value.GetString()).value_or(0) != 0
-                            : value.IsInt() && value.GetInt() != 0;
-}
-
-std::wstring serviceNameOf(const std::string& company, bool legacy = false,
-                           helper::ApplicationType type = helper::ApplicationType::Unattended) {
-    common::MemoryParams params;
-    params.setValue(param::CompanyId, company);
-    return common::serviceutils::getServiceName(type, &params, legacy);
 }
 
 // Two packages that work on one agent would take each other's files away. It lasts as long as this process.
@@ -238,13 +224,6 @@ void tryProcessChecker(const fs::path& staging) {
         throw std::runtime_error("This package's programs do not start here, code " + std::to_string(code));
 }
 
-// Of a new agent. Its service may be on its way up, or whoever registers it still at that.
-void takeBack(const fs::path& folder, std::initializer_list<std::wstring> services) {
-    common::wts::KillProcessesInFolder(folder, std::chrono::seconds(5));
-    for (const auto& service : services) common::serviceutils::stopAndDeleteService(service);
-    common::util::removeFolder(folder);
-}
-
 // It may have updated itself since this package was made.
 bool hasNewerPrograms(const fs::path& folder) {
     return isOlderVersion(getFileVersion(text::toWide(common::util::getModulePath().string())),
@@ -254,6 +233,16 @@ bool hasNewerPrograms(const fs::path& folder) {
 common::RegistryParams registryOf(const std::string& company) {
     return {common::util::agentKey(company), std::make_unique<common::Logger>("RegistryParams"),
             common::IParams::AccessLevel::ReadWrite};
+}
+
+// Of a new agent. Its service may be on its way up, or whoever registers it still at that.
+void takeBack(const std::string& company, const fs::path& folder) {
+    common::wts::KillProcessesInFolder(folder, std::chrono::seconds(5));
+    common::serviceutils::stopAndDeleteService(common::util::findAgentsService(folder, company));
+    common::util::removeFolder(folder);
+    common::MemoryParams none;
+    common::util::removeCredentialProvider(none);
+    registryOf(company + "\\Spare").removeValue(param::CompanyToken);
 }
 
 // What the servers say anew takes the place of what the agent had, wherever that stands. Who it is, it keeps.
@@ -274,7 +263,7 @@ void takeSettings(const fs::path& staging, const fs::path& folder, const std::st
                                 common::IParams::AccessLevel::ReadWrite);
     if (!file.setValues(values)) throw std::runtime_error("The settings can't be written");
     // Not before: a full disk loses nothing.
-    auto registry = registryOf(companyIn(settings));
+    auto registry = registryOf(fresh->getValue(param::CompanyId));
     for (const auto& key : fresh->keys()) registry.removeValue(key);
     // The agent's first start writes it, and looks there when its own file is lost.
     if (const auto mandatory = folder / "mandatory.json"; fs::exists(mandatory))
@@ -353,8 +342,8 @@ void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const
     if (comesToWork(serviceName, folder)) return common::util::settleUpdate(folder);
     if (!isInstalled(serviceName, folder)) throw std::runtime_error("It was being removed: " + name);
     logger.error("The new programs do not work here, and the former ones come back");
-    common::util::undoUpdate(folder);
     stopForRestart(serviceName, folder);
+    common::util::undoUpdate(folder);
     startAgain(serviceName, folder);
     throw std::runtime_error("This package's agent does not work here: " + name);
 }
@@ -372,15 +361,16 @@ void Order::check() const {
 void install(const std::string& settingsUrl, const common::IParams& starter, const Order& order) {
     common::Logger logger("Installation");
     const auto settings = fetchSettings(settingsUrl);
-    const auto company = companyIn(settings);
+    const auto params = read(settings);
+    const auto company = companyIn(params);
     const auto folder = common::util::agentsFolder() / company;
     takeTurn(folder);
     order.check();
-    // The company's agent for customers alone can have another service, in the same folder.
-    const auto customersService = serviceNameOf(company, false, helper::ApplicationType::CustomerAttendedApp);
-    const auto serviceName = isForCustomersAlone(settings) && isInstalled(customersService, folder)
-                                 ? customersService
-                                 : serviceNameOf(company);
+    // The company's agent for customers alone, which can have a service of its own, makes way for another.
+    const auto customersService =
+        common::serviceutils::getServiceName(helper::ApplicationType::CustomerAttendedApp, &params, false);
+    auto serviceName = common::util::findAgentsService(folder, company);
+    if (serviceName == customersService && !params.getBool(param::Offline, false)) serviceName.clear();
     waitForStart(serviceName);
     if (common::serviceutils::isServiceRunning(serviceName)) {
         logger.info("The agent of company %s is there already", company.c_str());
@@ -395,8 +385,7 @@ void install(const std::string& settingsUrl, const common::IParams& starter, con
     }
 
     // What a removed agent has left is known to the servers, which would have the new one remove itself, too.
-    const bool isNew =
-        !isInstalled(serviceName, folder) && !isInstalled(serviceNameOf(company, true), folder);
+    const bool isNew = !isInstalled(serviceName, folder);
     if (isNew) {
         // Two would take each other's links, icons and files away.
         const bool isTheirs = isInstalled(customersService, folder);
@@ -421,7 +410,7 @@ void install(const std::string& settingsUrl, const common::IParams& starter, con
         if (isNew) order.check();
         common::util::settleUpdate(folder);
     } catch (const std::exception&) {
-        if (isNew) takeBack(folder, {serviceName, customersService});
+        if (isNew) takeBack(company, folder);
         throw;
     }
 }

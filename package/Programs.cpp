@@ -60,24 +60,9 @@ void replacePrograms(const fs::path& newOnes, const fs::path& folder) {
     const auto rank = [&](const auto& name) { return isAgent(name) ? 2 : name.extension() == ".so" ? 1 : 0; };
     std::sort(names.begin(), names.end(),
               [&](const auto& one, const auto& other) { return rank(one) < rank(other); });
-    std::size_t done = 0;
-    try {
-        for (; done < names.size(); ++done) {
-            // Both have the old one for a moment, so that its place is never empty.
-            if (fs::exists(folder / names[done]))
-                fs::create_hard_link(folder / names[done], oldOnes / names[done]);
-            fs::rename(newOnes / names[done], folder / names[done]);
-        }
-    } catch (const fs::filesystem_error&) {
-        std::error_code ignored;
-        while (done-- > 0) {
-            if (fs::exists(oldOnes / names[done], ignored)) {
-                fs::rename(oldOnes / names[done], folder / names[done], ignored);
-            } else {
-                fs::remove(folder / names[done], ignored);
-            }
-        }
-        throw;
+    for (const auto& name : names) {
+        if (!common::util::replaceProgram(newOnes / name, folder, oldOnes / name))
+            throw std::runtime_error("This program can't be replaced: " + name.string());
     }
 }
 

@@ -40,12 +40,6 @@ bool writeAll(HANDLE file, std::string_view content) {
     return true;
 }
 
-bool takePlace(const std::wstring& path, const std::wstring& fresh, const wchar_t* former) {
-    if (ReplaceFileW(path.c_str(), fresh.c_str(), former, 0, nullptr, nullptr)) return true;
-    return GetLastError() == ERROR_FILE_NOT_FOUND &&
-           MoveFileExW(fresh.c_str(), path.c_str(), MOVEFILE_REPLACE_EXISTING);
-}
-
 std::size_t sizeOf(const std::wstring& path) {
     std::error_code unknown;
     const std::filesystem::path file = text::toUtf8(path);
@@ -62,6 +56,12 @@ bool fillSpare(const std::wstring& spare, std::string text, bool isNeeded) {
 }
 
 } // namespace
+
+bool takePlace(const std::wstring& path, const std::wstring& fresh, const wchar_t* former) {
+    if (ReplaceFileW(path.c_str(), fresh.c_str(), former, 0, nullptr, nullptr)) return true;
+    return GetLastError() == ERROR_FILE_NOT_FOUND &&
+           MoveFileExW(fresh.c_str(), path.c_str(), MOVEFILE_REPLACE_EXISTING);
+}
 
 bool replaceFile(const std::wstring& path, std::string_view content) {
     const auto fresh = unfinishedName(path);

@@ -7,6 +7,10 @@
 
 namespace common {
 
+// Puts a file where the path says. What stood there moves to `former`, if there is such a place: a program
+// that runs can't give way otherwise.
+bool takePlace(const std::wstring& path, const std::wstring& fresh, const wchar_t* former);
+
 // Puts the content where the path says, whole or not at all: it is written and flushed beside its place and
 // then renamed. After a failure, a full disk say, the old file is as it was. Other users of the computer
 // cannot read it.

@@ -2,9 +2,11 @@
 
 #include <stdexcept>
 
+#include "common/AtomicFile.h"
 #include "shlobj.h"
 #include "system/ApplicationType.h"
 #include "system/FileVersion.h"
+#include "text/Random.h"
 #include "text/Text.h"
 
 namespace common::util {
@@ -56,19 +58,29 @@ std::filesystem::path proofOfUpdate(const std::filesystem::path& folder) {
     return updateFolder(folder) / "works";
 }
 
+bool replaceProgram(const std::filesystem::path& fresh, const std::filesystem::path& folder,
+                    const std::filesystem::path& former) {
+    return takePlace(text::toWide((folder / fresh.filename()).string()), text::toWide(fresh.string()),
+                     text::toWide(former.string()).c_str());
+}
+
 bool undoUpdate(const std::filesystem::path& folder) {
     const auto replaced = replacedPrograms(folder);
     std::error_code error;
     for (const auto& program : std::filesystem::directory_iterator(replaced, error))
-        std::filesystem::rename(program, folder / program.path().filename(), error);
-    return std::filesystem::remove(replaced, error);
+        replaceProgram(program, folder, updateFolder(folder) / generateRandomString(8));
+    std::filesystem::remove(replaced, error);
+    if (!error) settleUpdate(folder);
+    return !error;
 }
 
 void settleUpdate(const std::filesystem::path& folder) {
+    const auto replaced = replacedPrograms(folder);
     std::error_code ignored;
     // All at once: whoever finds them there puts them back.
-    std::filesystem::rename(replacedPrograms(folder), updateFolder(folder) / "done", ignored);
-    std::filesystem::remove_all(updateFolder(folder), ignored);
+    std::filesystem::rename(replaced, updateFolder(folder) / generateRandomString(8), ignored);
+    if (!std::filesystem::exists(replaced, ignored))
+        std::filesystem::remove_all(updateFolder(folder), ignored);
 }
 
 std::filesystem::path packageLock(std::filesystem::path folder) {

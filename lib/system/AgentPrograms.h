@@ -27,9 +27,14 @@ std::filesystem::path updateFolder(const std::filesystem::path& folder);
 std::filesystem::path replacedPrograms(const std::filesystem::path& folder);
 // A file that tells the package so.
 std::filesystem::path proofOfUpdate(const std::filesystem::path& folder);
-// Puts them back. False when there are none, or they can't be brought back.
+// Puts a program into a folder. The one that stood there moves to another place on the same disk: where it
+// runs, it can neither be replaced nor deleted.
+bool replaceProgram(const std::filesystem::path& fresh, const std::filesystem::path& folder,
+                    const std::filesystem::path& former);
+// Puts back what has been replaced, and removes all else that a package has left. False when something is
+// still to come back.
 bool undoUpdate(const std::filesystem::path& folder);
-// Removes them, with all else that a package has left.
+// Removes them, with all else that a package has left, but what still runs.
 void settleUpdate(const std::filesystem::path& folder);
 // The file that a package keeps locked while it works on the agent in this folder.
 std::filesystem::path packageLock(std::filesystem::path folder);

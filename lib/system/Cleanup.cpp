@@ -46,13 +46,6 @@ void removeRegistryEntries(const std::string& companyId, Logger& logger) {
     RegDeleteKeyExA(HKEY_LOCAL_MACHINE, agentsKey, KEY_WOW64_64KEY, 0);
 }
 
-// Leaves it to the agents of other companies.
-void removeCredentialProvider(IParams& params) {
-    CredentialProviderInstaller(params, std::make_unique<Logger>("CredentialProvider"),
-                                CredentialProviderInstaller::createMutex())
-        .uninstall();
-}
-
 // The interpreter takes away the outer quotes, and no others.
 std::wstring commandFor(const std::wstring& order) {
     return text::quoted(text::toWide(systemProgram("cmd.exe").string())) + L" /c \"" + order + L'"';
@@ -90,6 +83,12 @@ bool start(const std::wstring& command, bool isAmongServices = false) {
 }
 
 } // namespace
+
+void removeCredentialProvider(IParams& params) {
+    CredentialProviderInstaller(params, std::make_unique<Logger>("CredentialProvider"),
+                                CredentialProviderInstaller::createMutex())
+        .uninstall();
+}
 
 // A ping to the own computer waits for a second after each answer but the last.
 std::wstring commandRemoving(const std::filesystem::path& folder) {
@@ -155,11 +154,15 @@ bool decideRemoval(IParams& params, const std::wstring& service) {
     return true;
 }
 
-std::wstring findAgentsService() {
+std::wstring findAgentsService(const std::filesystem::path& folder, const std::string& company) {
     std::wstring found;
+    const auto removal = L"rd /s /q " + text::quoted(text::toWide(folder.string()));
     for (const auto& [name, processId] : serviceutils::getServices()) {
         const auto command = serviceutils::commandOf(name);
-        if ((found.empty() || processId != 0) && (isOwnCommand(command) || command == removalOf(name)))
+        std::error_code missing;
+        if ((found.empty() || processId != 0) && name.find(text::toWide(company)) != name.npos &&
+            (std::filesystem::equivalent(programOf(command).parent_path(), folder, missing) ||
+             command.find(removal) != command.npos))
             found = name;
     }
     return found;

@@ -39,11 +39,14 @@ bool removeUsersFiles();
 // service, or "NoDel" is set. In any case the provider of the logon screen goes, unless another agent uses
 // it.
 bool decideRemoval(IParams& params, const std::wstring& service);
-// The service of the running program's folder, also when it already removes that; empty when there is none.
-std::wstring findAgentsService();
+// The service of the agent in a folder, also when it already removes that; empty when there is none. It may
+// have any name that has the company's in it: one that is named after another removes itself.
+std::wstring findAgentsService(const std::filesystem::path& folder, const std::string& company = {});
 // For a service that does not run.
 void startRemoval(const std::wstring& service);
-// What lies elsewhere.
+// The agents of other companies keep it.
+void removeCredentialProvider(IParams& params);
+// What else lies elsewhere.
 void forgetAgent(const IParams& params);
 
 } // namespace common::util

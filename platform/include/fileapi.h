@@ -54,7 +54,7 @@ BOOL CopyFileW(LPCWSTR from, LPCWSTR to, BOOL failIfExists);
 // What is put off until the machine restarts can only be a deletion, for which `to` is null.
 BOOL MoveFileExW(LPCWSTR from, LPCWSTR to, DWORD flags);
 // Takes the place of an existing file and keeps that one's owner and rights, except that nobody else may read
-// it.
+// what is no program. One that runs can only move to the backup.
 BOOL ReplaceFileW(LPCWSTR replaced, LPCWSTR replacement, LPCWSTR backup, DWORD flags, void*, void*);
 
 // The root folder as "/./", since "/" alone means something else to many, and the other disks and network

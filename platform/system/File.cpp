@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdio>
 
@@ -11,6 +12,7 @@
 #include "platform/state/Database.h"
 #include "platform/state/PendingDeletions.h"
 #include "platform/system/Errors.h"
+#include "platform/system/ProcessTable.h"
 #include "text/Text.h"
 #include "winbase.h"
 
@@ -23,6 +25,22 @@ File::~File() {
 } // namespace platform
 
 using platform::failFromErrno;
+
+namespace {
+
+// A program that runs can be moved, but neither replaced nor deleted.
+bool isInUse(const std::string& path) {
+    struct stat file {};
+    if (stat(path.c_str(), &file) != 0 || !S_ISREG(file.st_mode) || !(file.st_mode & S_IXUSR)) return false;
+    const auto processes = platform::runningProcesses();
+    return std::any_of(processes.begin(), processes.end(), [&](const auto& process) {
+        struct stat program {};
+        return stat(("/proc/" + std::to_string(process.id) + "/exe").c_str(), &program) == 0 &&
+               program.st_dev == file.st_dev && program.st_ino == file.st_ino;
+    });
+}
+
+} // namespace
 
 HANDLE CreateFileW(LPCWSTR name, DWORD access, DWORD, void*, DWORD disposition, DWORD attributes, HANDLE) {
     int flags = O_CLOEXEC;
@@ -148,6 +166,7 @@ BOOL MoveFileExW(LPCWSTR from, LPCWSTR to, DWORD flags) {
         SetLastError(ERROR_ALREADY_EXISTS);
         return FALSE;
     }
+    if (isInUse(target)) return platform::succeeded(ERROR_ACCESS_DENIED);
     return std::rename(text::toUtf8(from).c_str(), target.c_str()) == 0 || failFromErrno();
 }
 
@@ -156,14 +175,19 @@ BOOL ReplaceFileW(LPCWSTR replaced, LPCWSTR replacement, LPCWSTR backup, DWORD, 
     const auto source = text::toUtf8(replacement);
     struct stat old {};
     if (stat(target.c_str(), &old) != 0) return failFromErrno();
+    if (isInUse(backup ? text::toUtf8(backup) : target)) return platform::succeeded(ERROR_ACCESS_DENIED);
     // Who may not give a file away keeps it, and with it the rights that it was made with.
     if (chown(source.c_str(), old.st_uid, old.st_gid) == 0) {
-        chmod(source.c_str(), (old.st_mode & (S_IRWXU | S_IRWXG)) | S_IRUSR | S_IWUSR);
+        const mode_t others = old.st_mode & S_IXOTH ? S_IRWXO : 0;
+        chmod(source.c_str(), (old.st_mode & (S_IRWXU | S_IRWXG | others)) | S_IRUSR | S_IWUSR);
     }
     if (backup) {
         const auto former = text::toUtf8(backup);
         unlink(former.c_str());
         if (link(target.c_str(), former.c_str()) != 0) return failFromErrno();
     }
-    return std::rename(source.c_str(), target.c_str()) == 0 || failFromErrno();
+    if (std::rename(source.c_str(), target.c_str()) != 0) return failFromErrno();
+    // Two names of one file both stay.
+    unlink(source.c_str());
+    return TRUE;
 }

@@ -41,7 +41,7 @@ void addFiles(common::Params& params, const std::string& program) {
 // Whether it has begun.
 bool uninstall(common::Params& params, common::Logger& logger) {
     const bool isFromPackage = params.getBool(param::msiuninstall, false);
-    const auto service = common::util::findAgentsService();
+    const auto service = common::util::findAgentsService(common::util::getModuleDirectory());
     if (common::serviceutils::isServiceRunning(service)) {
         logger.info("Unattended service is running, sending custom uninstall service message to %s",
                     text::toUtf8(service).c_str());

@@ -6,6 +6,7 @@
 #include "common/Constants.h"
 #include "common/logging/TelemetryTags.h"
 #include "common/params/Parameters.h"
+#include "system/FileVersion.h"
 #include "text/Text.h"
 
 namespace solvane::unattended {
@@ -36,9 +37,12 @@ SelfUpdate::SelfUpdate(common::IParams& params, common::ITaskQueue& queue,
       _isRunningJob(std::move(isRunningJob)) {}
 
 void SelfUpdate::checkRegularly() {
-    if (_params.getBool(param::Offline, false)) {
-        _queue.push([this] { check(); });
-    }
+    // The end of a session can sign out whoever starts an update. One that doesn't work here comes no second
+    // time for that.
+    const bool isUnfinished =
+        _params.getInt(param::UpdateTryCount, 0) == 1 &&
+        isOlderVersion(common::clientVersion, _params.getValue(param::LastUpdateVersion));
+    if (isUnfinished || _params.getBool(param::Offline, false)) _queue.push([this] { check(); });
     const auto inMinutes = _params.getInt(param::UpdatePeriodInM, dayInMinutes) * minute;
     const auto inMilliseconds = _params.getInt(param::UpdatePeriodInMs, 0);
     _queue.push(

@@ -24,7 +24,7 @@ TechnicianRights::Obstacles TechnicianRights::obstaclesTo(Right right) const {
     constexpr auto word = bit(Obstacle::Asked) | bit(Obstacle::Declined) | bit(Obstacle::Paused) |
                           bit(Obstacle::Ended) | bit(Obstacle::NobodyHelps);
     constexpr auto always = word | bit(Obstacle::NoWindows) | bit(Obstacle::Unseen);
-    constexpr auto hands = always | bit(Obstacle::OnlyLooks) | bit(Obstacle::SomebodySignsIn);
+    constexpr auto hands = always | bit(Obstacle::OnlyLooks);
     switch (right) {
         case Right::AskCustomer:
             return word;

@@ -40,8 +40,6 @@ enum class Obstacle {
     Unseen,
     // What is clicked now could be the answer.
     QuestionOpen,
-    // At a closed screen: what is typed there is theirs.
-    SomebodySignsIn,
     // Instead of the customer's screen, the technician's own is shown.
     TechnicianShows,
     // The customer has been told that the technician can see the screen, and of nothing more.
@@ -77,12 +75,13 @@ public:
     // Who has refused somebody sits there, and who has not begun the session has never asked for help.
     bool isSilenceYes() const {
         return !hasRefusedAnybody() && !_answers.hasRefused() && isFor(_answers.customer()) &&
-               !_isSomebodyThere;
+               !(_isSomebodyThere && _isSomebodyThere());
     }
     void distrustSilence() { _answers.distrustSilence(); }
-    // Works at the computer while a question for the control waits.
-    void setSomebodyThere(bool isThere) {
-        if (std::exchange(_isSomebodyThere, isThere) != isThere) _changed();
+    // Who works at the computer while a question for the control waits is no silence.
+    void setHands(std::function<bool()> isSomebodyThere) { _isSomebodyThere = std::move(isSomebodyThere); }
+    void lookForHands() {
+        if (std::exchange(_wasSilenceYes, isSilenceYes()) != _wasSilenceYes) _changed();
     }
     // Whether nothing else keeps the technician from it.
     bool mayWithout(Obstacle obstacle, Right right) const;
@@ -188,11 +187,11 @@ private:
     CustomersWord _word;
     // The last one that there was when the customer was asked.
     std::optional<CustomersWord::Time> _pause;
-    Obstacles _obstacles = ~0U & ~(bit(Obstacle::Unseen) | bit(Obstacle::Ended) | bit(Obstacle::OnlyLooks) |
-                                   bit(Obstacle::SomebodySignsIn));
+    Obstacles _obstacles = ~0U & ~(bit(Obstacle::Unseen) | bit(Obstacle::Ended) | bit(Obstacle::OnlyLooks));
     bool _isCustomerAway = false;
     bool _isOpenedUnattended = false;
-    bool _isSomebodyThere = false;
+    std::function<bool()> _isSomebodyThere;
+    bool _wasSilenceYes = false;
     mutable boost::signals2::signal<void()> _changed;
 };
 

@@ -201,10 +201,11 @@ void ProcessCheckerApplication::startMainApplication() {
 bool ProcessCheckerApplication::takeBackUpdate() {
     const auto folder = common::util::getModuleDirectory();
     std::error_code ignored;
-    _isUpdateOnTrial = std::filesystem::exists(common::util::replacedPrograms(folder), ignored);
-    if (!_isUpdateOnTrial) return false;
+    _isUpdateOnTrial = false;
+    if (!std::filesystem::exists(common::util::replacedPrograms(folder), ignored)) return false;
     common::FileLock turn(text::toWide(common::util::packageLock(folder).string()));
-    if (!turn.lock() || !common::util::undoUpdate(folder)) return false;
+    _isUpdateOnTrial = !turn.lock();
+    if (_isUpdateOnTrial || !common::util::undoUpdate(folder)) return false;
     _logger.warning("An update was cut short, and the former programs come back");
     return true;
 }

@@ -7,6 +7,7 @@
 #include "common/RegKey.h"
 #include "common/ScopedHandle.h"
 #include "common/params/Parameters.h"
+#include "system/Cleanup.h"
 #include "system/ProcessState.h"
 #include "system/ProgramStart.h"
 #include "system/ServiceRegistration.h"
@@ -113,7 +114,13 @@ bool ServiceApplicationController::createAndStartService(bool doNotStart) {
     // An agent's is configured anew, and not deleted: it would be gone as soon as everybody has closed it, an
     // administrator's console too.
     const bool isAgents = _type != helper::ApplicationType::Attended;
-    if (isAgents) common::serviceutils::stopped(_serviceName);
+    if (isAgents) {
+        // An earlier version may have named it. With a second one there would be two agents in this folder.
+        const auto own = common::util::findAgentsService(common::util::getModuleDirectory(),
+                                                         _params.getValue(param::CompanyId));
+        if (!own.empty()) _serviceName = own;
+        common::serviceutils::stopped(_serviceName);
+    }
 
     const ServiceHandle manager(OpenSCManagerW(nullptr, nullptr, SC_MANAGER_ALL_ACCESS));
     if (!manager) {

@@ -38,7 +38,7 @@ private:
     const helper::ApplicationType _type;
     // The service begins its work when this process has ended.
     DWORD _starterPid = 0;
-    const std::wstring _serviceName;
+    std::wstring _serviceName;
 };
 
 } // namespace solvane::processchecker

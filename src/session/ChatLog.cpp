@@ -185,9 +185,12 @@ void ChatLog::tellAccess(common::SystemMessage now, const std::string& technicia
     bool isOthers = false;
     for (auto place = _items.size(); place-- > 0 && !last;) {
         const auto* const notice = std::get_if<SystemMessage>(&_items[place]);
-        if (!notice || !common::isAboutAccess(notice->message) || !isShown(place)) continue;
+        if (!notice || !isShown(place)) continue;
+        // Whoever has it again after that.
+        isOthers |= notice->message == Notice::SessionTransferred;
+        if (!common::isAboutAccess(notice->message)) continue;
         last = notice->message;
-        isOthers = notice->args != std::vector{technician};
+        isOthers |= notice->args != std::vector{technician};
     }
     if (last == Notice::ControlResumed) last = Notice::RemoteControlConnected;
     if (last == Notice::ScreenSharingResumed) last = Notice::RemoteViewConnected;

@@ -22,8 +22,8 @@ constexpr int signsToPause = 3;
 // A busy computer needs its time, also for a sign or two.
 constexpr int longestHang = 30, missedSigns = 3;
 
-// Whose hands have rested for so long, in milliseconds, isn't signing in, and may have left the question.
-constexpr std::uint64_t signInMs = 10'000, leaveMs = 60'000;
+// Whose hands have rested for so long, in milliseconds, may have left the question.
+constexpr std::uint64_t leaveMs = 60'000;
 
 } // namespace
 
@@ -37,6 +37,11 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
       _onGone(std::move(onGone)),
       _onHanging(std::move(onHanging)) {
     _logonScreen.look();
+    // Who has begun the session answers; at a computer that nobody has to sit at, they may just leave.
+    _rights.setHands([this] {
+        const auto lastTouch = _hand.GetLastLocalTick();
+        return _hasCustomer ? lastTouch > _unasked : GetTickCount64() - lastTouch < leaveMs;
+    });
     _sessionChanges =
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
             using Change = common::SessionChangeEvent;
@@ -90,10 +95,8 @@ void CustomersWindows::watch() {
     if (_silence == longestHang) _onHanging();
     // Who comes back needs them again. Somebody may have ended the desktop's program, and not who sits there.
     const auto lastTouch = _hand.GetLastLocalTick(), now = GetTickCount64();
-    _rights.set(Obstacle::SomebodySignsIn, isUserAway() && now - lastTouch < signInMs);
     if (!_rights.isAsked(consent::Question::Control)) _unasked = now;
-    // Who has begun the session answers; at a computer that nobody has to sit at, they may just leave.
-    _rights.setSomebodyThere(lastTouch > _unasked && (_hasCustomer || now - lastTouch < leaveMs));
+    _rights.lookForHands();
     if (!_areNeeded && lastTouch > _unneededSince) {
         _areNeeded = true;
         look();

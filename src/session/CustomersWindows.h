@@ -25,7 +25,10 @@ public:
     // Rights and queue must outlive the object.
     CustomersWindows(consent::TechnicianRights& rights, bool hasCustomer, common::ITaskQueue& queue,
                      std::function<void()> onGone, std::function<void()> onHanging);
-    ~CustomersWindows() { _sessionChanges.disconnect(); }
+    ~CustomersWindows() {
+        _sessionChanges.disconnect();
+        _rights.setHands({});
+    }
     CustomersWindows(const CustomersWindows&) = delete;
     CustomersWindows& operator=(const CustomersWindows&) = delete;
 

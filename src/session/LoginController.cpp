@@ -216,10 +216,19 @@ bool LoginController::hasCustomerGone() const {
     return lastTouch == 0 || std::chrono::milliseconds(now - lastTouch) > consent::longestReturn;
 }
 
-void LoginController::beginOpening() {
+std::function<void()> LoginController::beginOpening(std::function<void()> next) {
     _isOpening = true;
     _openingStart = GetTickCount64();
     _sessionStore.setValue(openedKey, "1");
+    _rights.setOpenedUnattended(true);
+    // Whoever signs in then has come to the computer.
+    const auto giveUp = [this, start = _openingStart, next = std::move(next)] {
+        if (!_isOpening || _openingStart != start) return;
+        _rights.setOpenedUnattended(false);
+        next();
+    };
+    _worker.queue().push([giveUp] { giveUp(); }, signInPatienceMs);
+    return giveUp;
 }
 
 bool LoginController::openWhatIsLeft() {
@@ -300,15 +309,8 @@ void LoginController::injectStoredCredentials() {
         {});
     if (command.empty()) return;
     _tried.insert(credentials->user);
-    beginOpening();
-    _rights.setOpenedUnattended(true);
-    // Whoever signs in then has come to the computer. The password was an old one; another user's may not be.
-    const auto giveUp = [this, start = _openingStart] {
-        if (!_isOpening || _openingStart != start) return;
-        _rights.setOpenedUnattended(false);
-        injectStoredCredentials();
-    };
-    _worker.queue().push([giveUp] { giveUp(); }, signInPatienceMs);
+    // The password was an old one; another user's may not be.
+    const auto giveUp = beginOpening([this] { injectStoredCredentials(); });
     _worker.run([command] { return common::util::executeCommand(command); },
                 [this, giveUp](bool isDone) {
                     if (!isDone) return giveUp();
@@ -394,9 +396,12 @@ void LoginController::onSessionControllerInjectV4Credentials() {
     if (common::wts::IsAtRemoteDesktop(credentials->domain + L'\\' + credentials->user))
         return _session.sendVDKV4AutoLoginUnavailable();
     _logger.info("Initiating autologin through v4 credential provider");
-    beginOpening();
+    const auto giveUp = beginOpening([] {});
     _worker.run([this, credentials] { return _passwordPrivacy.logonUser(*credentials); },
-                [this](bool isDone) { _isOpening &= isDone; });
+                [this, giveUp](bool isDone) {
+                    if (!isDone) giveUp();
+                    _isOpening &= isDone;
+                });
 }
 
 void LoginController::keepKeyCredentials(const SignIn& credentials, const std::string& sender) {

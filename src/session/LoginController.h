@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <set>
 #include <string>
@@ -69,7 +70,9 @@ private:
     void watchScreen();
 
     bool mayOpen() const;
-    void beginOpening();
+    // What it returns is for a failure, and comes by itself when nobody has signed in for a while: then it
+    // goes on with what is next.
+    std::function<void()> beginOpening(std::function<void()> next);
 
     // With stored credentials.
     bool hasCustomerGone() const;

@@ -59,8 +59,8 @@ bool Obedience::wait() {
     return !_isOver;
 }
 
-std::optional<Obedience::Time> Obedience::lastToHeed(const CustomersWord& word) {
-    return std::max(word.lastRefusal(), word.last(No::ToFiles));
+Obedience::Times Obedience::noesIn(const CustomersWord& word) {
+    return {word.last(No::Declined), word.last(No::Paused), word.last(No::Ended), word.last(No::ToFiles)};
 }
 
 void Obedience::watch() {
@@ -70,8 +70,10 @@ void Obedience::watch() {
     auto lastLook = Clock::now();
     for (int look = 0; wait(); ++look) {
         _word.listen();
-        const auto said = lastToHeed(_word);
-        const bool isNo = std::exchange(_heeded, said) != said && said;
+        const auto noes = noesIn(_word), known = std::exchange(_heeded, noes);
+        // Each by itself: the clock may have been set back since another one.
+        const bool isNo = !std::equal(noes.begin(), noes.end(), known.begin(),
+                                      [](const auto& no, const auto& old) { return !no || no == old; });
         tellAgents();
         // What is longer than that, this process has been stopped for as a whole.
         timeLeft -=

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <chrono>
 #include <condition_variable>
 #include <mutex>
@@ -31,9 +32,10 @@ public:
 
 private:
     using Time = consent::CustomersWord::Time;
+    using Times = std::array<std::optional<Time>, 4>;
 
     // One to the files counts, too: it stops what is on its way.
-    static std::optional<Time> lastToHeed(const consent::CustomersWord& word);
+    static Times noesIn(const consent::CustomersWord& word);
     void watch();
     void onChange();
     void wake(bool& reason);
@@ -45,7 +47,7 @@ private:
     common::ITaskQueue& _queue;
     consent::TechnicianRights& _rights;
     consent::CustomersWord _word = _rights.word();
-    std::optional<Time> _heeded = lastToHeed(_word);
+    Times _heeded = noesIn(_word);
     std::optional<Time> _told;
 
     std::mutex _mutex;

@@ -237,10 +237,10 @@ void SessionController::accessBegins(bool isHistory) {
     if (!isHistory) tellAccess();
 }
 
-// Only the gate knows who may see and control.
+// Only the gate knows who may see and control. Who comes back is told then, or asked.
 void SessionController::tellAccess() {
     const auto technician = _rights.technician();
-    if (technician.empty()) return;
+    if (technician.empty() || _logonScreen.isUserAway()) return;
     if (_rights.stands(Obstacle::Paused)) {
         _chat.tellAccess(common::SystemMessage::ScreenSharingPaused, technician);
     } else if (_rights.may(Right::SeeScreen)) {

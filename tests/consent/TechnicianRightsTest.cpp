@@ -475,6 +475,19 @@ TEST_CASE("Silence lets nobody in where the computer may have signed the custome
     CHECK(gate.allowed() == "");
 }
 
+TEST_CASE("Who works while a question waits is not silent, and may leave") {
+    Gate gate(false);
+    bool isSomebodyThere = true;
+    gate.rights->setHands([&] { return isSomebodyThere; });
+    gate.meet("Paula", "Anna");
+    gate.rights->require(Question::Control);
+    CHECK_FALSE(gate.answer(Question::Control, Answer::Silence));
+    CHECK(gate.allowed() == "");
+    isSomebodyThere = false;
+    CHECK(gate.answer(Question::Control, Answer::Silence));
+    CHECK(gate.allowed() == "control files");
+}
+
 TEST_CASE("Silence lets nobody in where somebody has been refused, whatever was allowed since") {
     Gate gate(false);
     gate.meet("Paula", "Eve");

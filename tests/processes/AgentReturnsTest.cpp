@@ -1,6 +1,7 @@
 // A computer with the agent on it comes back by itself, whatever has ended the agent or keeps it from its
 // work.
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -211,6 +212,7 @@ TEST_CASE("An installation that fails because its service takes too long to star
     CHECK_FALSE(installation.get());
     CHECK_FALSE(std::filesystem::exists(reach.folder("1001")));
     CHECK_FALSE(platform::findService(Reach::serviceOf("1001")));
+    CHECK(reach.machine.play("registry HKLM/SOFTWARE").find("CompanyToken") == std::string::npos);
     CHECK(reach.installs("1001"));
     CHECK(reach.lists({"1 ", "Windows 10"}));
 }
@@ -221,6 +223,33 @@ TEST_CASE("A package whose library can't be loaded on this computer does not dis
     CHECK_FALSE(reach.installs("1001", packageWith(reach.machine.machine().folder(), library, "/bin/false")));
     CHECK(reach.machine.running(agent) == std::vector{process});
     CHECK(common::util::agentVersion(reach.folder()) == common::clientVersion);
+}
+
+TEST_CASE("A package that can't replace every program leaves all of them as they were") {
+    const InstalledReach reach;
+    const auto process = reach.machine.waitForProcess(agent);
+    // Comes after most others.
+    const auto obstacle = reach.folder() / "VeyradeskCustomerAttendedApp.exe";
+    std::filesystem::remove(obstacle);
+    std::filesystem::create_directories(obstacle / "folder");
+    const auto programs = [&] {
+        std::map<std::string, ino_t> files;
+        for (const auto& file : std::filesystem::directory_iterator(reach.folder())) {
+            struct stat status {};
+            const auto name = file.path().filename().string();
+            if (name.find("Veyradesk") != name.npos && stat(file.path().c_str(), &status) == 0)
+                files[name] = status.st_ino;
+        }
+        return files;
+    };
+    const auto before = programs();
+    CHECK_FALSE(reach.installs("1001", built("tools/next-updater.exe")));
+    CHECK(programs() == before);
+    CHECK_FALSE(std::filesystem::exists(common::util::updateFolder(reach.folder())));
+    CHECK(reach.machine.running(agent) == std::vector{process});
+    std::filesystem::remove_all(obstacle);
+    CHECK(reach.installs("1001", built("tools/next-updater.exe")));
+    CHECK(reach.isBack());
 }
 
 TEST_CASE("An update whose package is killed stays when its agent works") {

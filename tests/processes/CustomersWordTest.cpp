@@ -127,6 +127,9 @@ TEST_CASE("Pause and end work within seconds, whatever the service process does"
         CHECK(sight.lastAfter(start) < 1s);
     };
 
+    // The clock has been set back since.
+    consent::Noes::in(client.folder()).add(consent::No::ToFiles, consent::Noes::Time::clock::now() + 1h);
+    std::this_thread::sleep_for(2s);
     hang();
     const auto hanging = client.waitForProcess(service);
     auto click = now();

@@ -490,6 +490,44 @@ TEST_CASE("A company has one agent, also where it was one for customers alone be
     CHECK(reach.lists({"Windows 10"}));
 }
 
+TEST_CASE("An agent keeps its one service, also where an earlier version has named it") {
+    using namespace common::serviceutils;
+    const Reach reach;
+    const auto current = Reach::serviceOf("1001");
+    const auto* const earlier = L"QDMRemoteSupport_1001";
+    reach.install("1001");
+    REQUIRE(reach.lists({"1 ", "Windows 10"}));
+    {
+        const ActAs administrator(platform::systemIdentity());
+        const auto command = commandOf(current);
+        REQUIRE(stopAndDeleteService(current));
+        const ServiceHandle manager(OpenSCManagerW(nullptr, nullptr, SC_MANAGER_ALL_ACCESS));
+        const ServiceHandle service(CreateServiceW(manager.get(), earlier, earlier, SERVICE_ALL_ACCESS,
+                                                   SERVICE_WIN32_OWN_PROCESS, SERVICE_AUTO_START,
+                                                   SERVICE_ERROR_NORMAL, command.c_str(), nullptr, nullptr,
+                                                   nullptr, nullptr, nullptr));
+        REQUIRE(service);
+        REQUIRE(reach.lists({"1 ", "away"}));
+        REQUIRE(startService(earlier) == StartResult::Started);
+    }
+    REQUIRE(reach.lists({"1 ", "Windows 10"}));
+    const auto isRepaired = [&] {
+        reach.install("1001");
+        const bool isBack = reach.lists({"1 ", "Windows 10"});
+        const ActAs administrator(platform::systemIdentity());
+        return isBack && isServiceRunning(earlier) && !FindService(current);
+    };
+    CHECK(isRepaired());
+    {
+        const ActAs administrator(platform::systemIdentity());
+        REQUIRE(StopService(earlier, reach.folder("1001")));
+    }
+    CHECK(isRepaired());
+    CHECK_FALSE(contains(reach.service.tell("devices"), "\n2 "));
+    reach.remove("1001");
+    CHECK(reach.isRemoved("1001"));
+}
+
 TEST_CASE("An agent that becomes one for customers alone is removed as completely") {
     const Reach reach;
     reach.install("1001");

@@ -7,6 +7,7 @@
 #include "platform/machine/SessionChanges.h"
 #include "platform/system/Identity.h"
 #include "screen/input/IQDMTerminalInputServer.h"
+#include "screen/input/InputHook.h"
 #include "support/Built.h"
 #include "support/CustomerHand.h"
 #include "support/Editor.h"
@@ -169,6 +170,15 @@ TEST_CASE("The customer's own hand wins, and finds nothing pressed") {
     CHECK(Installation::waitFor([] { return pointer() == "x:20 y:20\n"; }));
     technician.server->EnableLocalInput(true);
     CHECK(isMovable());
+}
+
+TEST_CASE("The end of a control leaves the customer's hand known to all others") {
+    const TestMachine machine;
+    const MachineScreen screen;
+    const CQDMTerminalInputHookHelper hand(nullptr);
+    REQUIRE(Technician().server->Start());
+    CustomerHand().click();
+    CHECK(Installation::waitFor([&] { return hand.GetLastLocalTick() != 0; }));
 }
 
 TEST_CASE("The customer's own hand wins also over all that a technician has sent before") {

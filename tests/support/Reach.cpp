@@ -55,7 +55,7 @@ bool Reach::isRemoved(const std::string& company) const {
     // An entry that is deleted while its service runs goes with the next restart.
     return Installation::waitFor([&] {
         return !std::filesystem::exists(folder(company)) &&
-               !hasLine(machine.play("services"), {text::toUtf8(serviceOf(company)), "automatic"});
+               !hasLine(machine.play("services"), {"RemoteSupport_" + company, "automatic"});
     });
 }
 

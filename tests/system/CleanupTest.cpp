@@ -1,11 +1,18 @@
+#include <unistd.h>
+
 #include <fstream>
+#include <thread>
 
 #include <catch2/catch.hpp>
 
+#include "support/Contents.h"
+#include "support/ForkedProcess.h"
 #include "support/TestMachine.h"
+#include "system/AgentPrograms.h"
 #include "system/Cleanup.h"
 #include "system/ProcessState.h"
 #include "system/ProgramStart.h"
+#include "text/Text.h"
 
 namespace {
 
@@ -25,7 +32,64 @@ int cleanUp(const fs::path& folder) {
     return common::util::waitForProcessExitCodeWithTimeout(process.get(), 60'000);
 }
 
+// One that goes on for long, whatever is said at its end.
+void writeProgram(const fs::path& path, const std::string& end) {
+    fs::create_directories(path.parent_path());
+    std::ofstream(path, std::ios::binary) << contentsOf("/usr/bin/sleep") << end;
+    fs::permissions(path, fs::perms(0755));
+}
+
+bool isProgram(const fs::path& path, const std::string& end) {
+    const auto content = contentsOf(path);
+    return content.size() > end.size() && content.substr(content.size() - end.size()) == end &&
+           fs::status(path).permissions() == fs::perms(0755);
+}
+
+class RunningProgram {
+public:
+    explicit RunningProgram(const fs::path& path)
+        : _process([path](const auto&) { return execl(path.c_str(), path.c_str(), "1000", nullptr); }) {
+        const auto link = "/proc/" + std::to_string(_process.id()) + "/exe";
+        std::error_code early;
+        while (!fs::equivalent(link, path, early)) std::this_thread::yield();
+    }
+
+private:
+    const ForkedProcess _process;
+};
+
 } // namespace
+
+TEST_CASE("Programs that run make way for an update, and those for the former ones") {
+    const TestMachine machine;
+    const auto folder = machine.folder() / "agent", program = folder / "VeyradeskProcessChecker.exe";
+    const auto replaced = common::util::replacedPrograms(folder);
+    const auto fresh = common::util::updateFolder(folder) / "new" / program.filename();
+    writeProgram(program, "former");
+    writeProgram(fresh, "fresh");
+    fs::create_directory(replaced);
+    const RunningProgram former(program);
+    // The system lets nobody write over it.
+    const auto source = text::toWide(fresh.string()), target = text::toWide(program.string());
+    CHECK_FALSE(ReplaceFileW(target.c_str(), source.c_str(), nullptr, 0, nullptr, nullptr));
+    CHECK_FALSE(MoveFileExW(source.c_str(), target.c_str(), MOVEFILE_REPLACE_EXISTING));
+    REQUIRE(isProgram(program, "former"));
+
+    REQUIRE(common::util::replaceProgram(fresh, folder, replaced / program.filename()));
+    CHECK(isProgram(program, "fresh"));
+    const RunningProgram update(program);
+
+    // Something else keeps one of them away for some time.
+    const auto kept = folder / "VeyradeskUi.exe";
+    writeProgram(replaced / kept.filename(), "kept");
+    fs::create_directories(kept / "folder");
+    CHECK_FALSE(common::util::undoUpdate(folder));
+    CHECK(isProgram(program, "former"));
+    fs::remove_all(kept);
+    CHECK(common::util::undoUpdate(folder));
+    CHECK(isProgram(kept, "kept"));
+    CHECK_FALSE(fs::exists(common::util::updateFolder(folder)));
+}
 
 TEST_CASE("A clean-up removes the installation and needs no file, which others could change meanwhile") {
     const TestMachine machine;

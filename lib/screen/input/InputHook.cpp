@@ -11,6 +11,9 @@ namespace {
 
 constexpr char fileName[] = "QDMInputHook32.dll";
 
+std::mutex usersMutex;
+int users = 0;
+
 // From the program's folder and from nowhere else: it becomes a part of a process that may do anything.
 HMODULE load() {
     const HMODULE module = common::util::loadModule(common::util::getModuleDirectory() / fileName);
@@ -32,11 +35,16 @@ Function CQDMTerminalInputHookHelper::find(const char* name) const {
 
 CQDMTerminalInputHookHelper::CQDMTerminalInputHookHelper(void* server)
     : _module(load()), _getLastLocalTick(find<std::uint64_t (*)()>("GetLastLocalTick")) {
+    const std::lock_guard lock(usersMutex);
+    ++users;
     if (const auto init = find<void (*)(void*)>("Init")) init(server);
 }
 
 CQDMTerminalInputHookHelper::~CQDMTerminalInputHookHelper() {
-    if (const auto cleanUp = find<void (*)()>("Cleanup")) cleanUp();
+    const std::lock_guard lock(usersMutex);
+    // It has one watch for all.
+    const auto cleanUp = find<void (*)()>("Cleanup");
+    if (--users == 0 && cleanUp) cleanUp();
     if (_module) FreeLibrary(_module);
 }
 
