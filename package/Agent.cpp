@@ -112,20 +112,11 @@ fs::path programOf(const std::wstring& serviceName) {
     return common::util::programOf(common::serviceutils::commandOf(serviceName));
 }
 
-// Null also when it is being deleted: the system takes no change to it then, not even none.
-common::serviceutils::ServiceHandle openService(const std::wstring& serviceName) {
-    auto service = common::serviceutils::FindService(serviceName);
-    if (service &&
-        ChangeServiceConfigW(service.get(), SERVICE_NO_CHANGE, SERVICE_NO_CHANGE, SERVICE_NO_CHANGE, nullptr,
-                             nullptr, nullptr, nullptr, nullptr, nullptr, nullptr))
-        return service;
-    return nullptr;
-}
-
 // An agent that is being removed has a service too: that one removes it.
 bool isInstalled(const std::wstring& serviceName, const fs::path& folder) {
     std::error_code error;
-    return openService(serviceName) && fs::equivalent(programOf(serviceName).parent_path(), folder, error);
+    return common::serviceutils::isToStay(serviceName) &&
+           fs::equivalent(programOf(serviceName).parent_path(), folder, error);
 }
 
 // A removed agent's service removes its folder, and would take the next one, too. Whether there was one.
@@ -138,7 +129,8 @@ bool endRemoval(const std::wstring& serviceName) {
                status.dwCurrentState != SERVICE_STOPPED;
     };
     for (int i = 0; i < polls && isAtWork(); ++i) Sleep(500);
-    return openService(serviceName) && common::serviceutils::deleteServiceEntry(serviceName);
+    return common::serviceutils::isToStay(serviceName) &&
+           common::serviceutils::deleteServiceEntry(serviceName);
 }
 
 // By common::util::commandRemoving.

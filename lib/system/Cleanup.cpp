@@ -162,7 +162,8 @@ std::wstring findAgentsService(const std::filesystem::path& folder, const std::s
         std::error_code missing;
         if ((found.empty() || processId != 0) && name.find(text::toWide(company)) != name.npos &&
             (std::filesystem::equivalent(programOf(command).parent_path(), folder, missing) ||
-             command.find(removal) != command.npos))
+             command.find(removal) != command.npos) &&
+            serviceutils::isToStay(name))
             found = name;
     }
     return found;

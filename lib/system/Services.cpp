@@ -175,6 +175,13 @@ bool isServiceRunning(const std::wstring& name) {
     return service && QueryServiceStatus(service.get(), &status) && status.dwCurrentState == SERVICE_RUNNING;
 }
 
+bool isToStay(const std::wstring& name) {
+    const auto service = FindService(name);
+    return service &&
+           ChangeServiceConfigW(service.get(), SERVICE_NO_CHANGE, SERVICE_NO_CHANGE, SERVICE_NO_CHANGE,
+                                nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
+}
+
 StartResult startService(const std::wstring& wideName) {
     Logger logger("common::serviceutils::startService");
     const auto name = text::toUtf8(wideName);

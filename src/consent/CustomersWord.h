@@ -58,11 +58,9 @@ public:
 
     bool stands(No no) const { return _own.stands(no); }
     std::optional<Time> last(No no) const { return _own.last(no); }
-    // When they last kept the technician out; nothing where that does not stand.
-    std::optional<Time> lastRefusal() const { return lastOf({No::Declined, No::Paused, No::Ended}); }
-    // Or somebody else, or were about to send them away.
+    // When they last kept anybody out, or were about to; nothing where that does not stand.
     std::optional<Time> lastToAnybody() const {
-        return std::max(lastRefusal(), lastOf({No::Leaving, No::ToSomebody}));
+        return lastOf({No::Declined, No::Paused, No::Ended, No::Leaving, No::ToSomebody});
     }
     // Also in another client.
     std::optional<Time> lastNo() const;

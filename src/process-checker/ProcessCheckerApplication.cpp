@@ -201,11 +201,15 @@ void ProcessCheckerApplication::startMainApplication() {
 bool ProcessCheckerApplication::takeBackUpdate() {
     const auto folder = common::util::getModuleDirectory();
     std::error_code ignored;
+    const auto isCutShort = [&] {
+        return std::filesystem::exists(common::util::replacedPrograms(folder), ignored);
+    };
     _isUpdateOnTrial = false;
-    if (!std::filesystem::exists(common::util::replacedPrograms(folder), ignored)) return false;
+    if (!isCutShort()) return false;
     common::FileLock turn(text::toWide(common::util::packageLock(folder).string()));
     _isUpdateOnTrial = !turn.lock();
-    if (_isUpdateOnTrial || !common::util::undoUpdate(folder)) return false;
+    // The package may just have come to its end.
+    if (_isUpdateOnTrial || !isCutShort() || !common::util::undoUpdate(folder)) return false;
     _logger.warning("An update was cut short, and the former programs come back");
     return true;
 }

@@ -12,7 +12,6 @@ namespace {
 
 using consent::Obstacle;
 using consent::Question;
-using consent::Right;
 
 // In seconds. Somebody who has just signed in may wait so long for a desktop.
 constexpr int longestAbsence = 300;
@@ -95,7 +94,7 @@ void CustomersWindows::watch() {
     if (_silence == longestHang) _onHanging();
     // Who comes back needs them again. Somebody may have ended the desktop's program, and not who sits there.
     const auto lastTouch = _hand.GetLastLocalTick(), now = GetTickCount64();
-    if (!_rights.isAsked(consent::Question::Control)) _unasked = now;
+    if (!_rights.isAsked(Question::Control)) _unasked = now;
     _rights.lookForHands();
     if (!_areNeeded && lastTouch > _unneededSince) {
         _areNeeded = true;

@@ -43,7 +43,8 @@ void IncomingMessages::addPayloads() {
     _payloads.on<SessionEventPayload>(
         noRight, [this](const SessionEventPayload& event) { onSessionEvent(event, false); });
     _payloads.on<MediaMessage>(noRight, [this](const MediaMessage& message) {
-        _session.post(Event::ReceiveMediaMessage, flatbuffers::GetString(message.message()));
+        // At once: what a colleague sends on hold is not for the control of whoever comes back right then.
+        _session.raise(Event::ReceiveMediaMessage, flatbuffers::GetString(message.message()));
     });
     _payloads.on<RebootRequest>(Right::Change, [this](const RebootRequest& request) {
         const auto mode = request.mode();

@@ -23,14 +23,13 @@ bool isOffer(const std::string& signal) {
 
 } // namespace
 
-RcController::RcController(ISessionController& session, common::ITaskScheduler& scheduler, Router router)
-    : _session(session), _queue(scheduler.createTaskQueue("RcController")), _router(std::move(router)) {
+RcController::RcController(ISessionController& session, Router router)
+    : _session(session), _router(std::move(router)) {
     _session.addObserver(this);
 }
 
 RcController::~RcController() {
     _session.removeObserver(this);
-    _queue->finish([] {}, true);
 }
 
 void RcController::startRemoteControl(bool permissionsGranted) {
@@ -69,7 +68,7 @@ void RcController::onSessionControllerMediaMessage(const std::string& signal) {
                          {{common::metrics::names::version, std::string(common::clientVersion)}}});
     }
     // Also what can't be read: the media library decides what it takes.
-    _queue->push([this, signal] { _router(MediaOffer{signal}); });
+    _router(MediaOffer{signal});
 }
 
 void RcController::onSessionControllerPickedUp() {

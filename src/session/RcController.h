@@ -1,13 +1,11 @@
 #pragma once
 
 #include <functional>
-#include <memory>
 #include <string>
 #include <tuple>
 
 #include "common/logging/Logger.h"
 #include "common/logging/MetricsCollector.h"
-#include "common/tasks/ITaskScheduler.h"
 #include "interprocess/IpcMessage.h"
 #include "session/ISessionController.h"
 
@@ -20,7 +18,7 @@ public:
     using Router = std::function<void(const interprocess::ipcmessages::IpcMessage& message)>;
 
     // The session must outlive the object.
-    RcController(ISessionController& session, common::ITaskScheduler& scheduler, Router router);
+    RcController(ISessionController& session, Router router);
     ~RcController() override;
 
     // To a remote control that has just been made, which hears of the proxy first.
@@ -44,7 +42,6 @@ private:
     ISessionController& _session;
     common::Logger _logger{"RcController"};
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
-    const std::unique_ptr<common::ITaskQueue> _queue;
     const Router _router;
     interprocess::ipcmessages::ProxyInfo _proxy;
 };

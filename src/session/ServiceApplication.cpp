@@ -107,7 +107,7 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _session(scheduler, std::move(connectionController), _sessionParams, _rights, _answers.content(),
                _chat.content(), *_ipcController, _fileManager),
       _logSender(*environment, params, scheduler.createTaskQueue("DirectFoundationLogSender")),
-      _rcController(_session, scheduler, [this](const IpcMessage& message) { sendToRemoteControl(message); }),
+      _rcController(_session, [this](const IpcMessage& message) { sendToRemoteControl(message); }),
       _customersWindows(
           _rights, _sessionParams.hasCustomer(), *_taskQueue,
           [this] { _session.stopSession(common::AttendedStopReasonType::CustomerClose); }, endHangingWindows),

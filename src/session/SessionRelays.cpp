@@ -234,7 +234,8 @@ void SessionController::onRightsChanged() {
 
 void SessionController::accessBegins(bool isHistory) {
     _chat.awaitAccess(!isHistory);
-    if (!isHistory) tellAccess();
+    // After the lines that came before.
+    if (!isHistory) _taskQueue->push([this] { tellAccess(); });
 }
 
 // Only the gate knows who may see and control. Who comes back is told then, or asked.

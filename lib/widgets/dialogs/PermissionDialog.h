@@ -22,7 +22,7 @@ public:
     using ResultHandler = std::function<void(bool allowed, bool timedOut)>;
 
     void waitForAnswer();
-    // Whether there is nobody who could answer.
+    // Whether silence lets the technician in.
     void setSilenceYes(bool isYes);
 
 Q_SIGNALS:
