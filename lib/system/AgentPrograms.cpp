@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "common/AtomicFile.h"
+#include "common/Constants.h"
 #include "shlobj.h"
 #include "system/ApplicationType.h"
 #include "system/FileVersion.h"
@@ -37,8 +38,8 @@ std::string agentVersion(const std::filesystem::path& folder) {
     return getFileVersion(text::toWide(folder.string()) + L'/' + program);
 }
 
-std::string newestAgentVersion() {
-    std::string newest;
+std::string newestVersionHere() {
+    std::string newest = clientVersion;
     for (const auto& folder : findAgents()) {
         const auto version = agentVersion(folder);
         if (isOlderVersion(newest, version)) newest = version;

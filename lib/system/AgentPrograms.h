@@ -18,8 +18,8 @@ std::string agentKey(const std::string& company);
 
 // Of the agent in a folder of its own; empty when none is there, or one that knows no version.
 std::string agentVersion(const std::filesystem::path& folder);
-// The newest of this computer.
-std::string newestAgentVersion();
+// The newest of this program and all agents of the computer.
+std::string newestVersionHere();
 
 // Where a package works in an agent's folder.
 std::filesystem::path updateFolder(const std::filesystem::path& folder);

@@ -167,6 +167,7 @@ void TechnicianRights::setFirstCustomer(const std::string& user) {
 
 void TechnicianRights::beginAgain(bool hasRefused) {
     _answers.welcomeNobody();
+    _answers.distrustSilence();
     if (hasRefused) {
         _word.add(No::ToSomebody);
         say(No::Paused);

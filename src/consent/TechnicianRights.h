@@ -106,7 +106,8 @@ public:
 
     // Who has begun the session. They may have left before it could ask who sits there.
     void setFirstCustomer(const std::string& user);
-    // They have begun it in another client, and may have kept somebody out there: nobody comes unasked.
+    // There is another client, and they may have kept somebody out there: nobody comes unasked, nor by
+    // silence.
     void beginAgain(bool hasRefused);
     // Who sits there, nobody perhaps, and who helps: what others have allowed others is not allowed them. Who
     // is away can't be asked, and needs no windows.

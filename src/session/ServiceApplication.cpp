@@ -278,18 +278,19 @@ void ServiceApplication::initSession() {
 }
 
 void ServiceApplication::beginSession() {
-    // Whoever has the client twice has not gone on with the second one.
-    if (_rights.technician().empty()) heedOthers();
+    if (_sessionParams.hasCustomer() && _rights.technician().empty()) heedOthers();
     _session.startSession();
 }
 
+// Whoever has two clients has not gone on with the second one, and a technician at work in one may have begun
+// the other.
 void ServiceApplication::heedOthers() {
-    const auto hasSession = [id = _sessionParams.getSessionId()](const std::filesystem::path& folder) {
+    const auto hasSession = [](const std::filesystem::path& folder) {
         // A download that has been clicked again only waits for its turn.
         std::error_code unknown;
         return exists(folder / common::util::getAppDataFolder().filename(), unknown) &&
                common::openMainFile(folder / common::sessionFile, common::IParams::AccessLevel::ReadOnly)
-                       ->getValue(param::SessionId) == id;
+                   ->hasValue(param::SessionId);
     };
     const auto hasRefused = [](const auto& folder) { return CustomersWord::in(folder).isAnythingSaid(); };
     const auto others = helper::findAnswering(helper::findNeighbours(), hasSession);

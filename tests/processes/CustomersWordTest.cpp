@@ -316,7 +316,7 @@ TEST_CASE("Who has stopped a technician in one client has not let them in by the
     CHECK(customer::sees("ScreenSharingPaused Anna"));
 }
 
-TEST_CASE("Who has paused a session and starts another client for it has not gone on") {
+TEST_CASE("Who has paused a session and starts another client has not gone on, whatever that one is for") {
     const SupportSession session;
     REQUIRE(session.isListedAs("arrived"));
     session.technician("pick-up 1 Anna");
@@ -331,7 +331,8 @@ TEST_CASE("Who has paused a session and starts another client for it has not gon
     customer::play("pause");
     REQUIRE(customer::sees("ScreenSharingPaused Anna"));
     // By a link, it knows the session at once.
-    const auto what = GENERATE(as<std::string>(), "pin=123456", "session=");
+    session.backend.tell("open 654321");
+    const auto what = GENERATE(as<std::string>(), "pin=123456", "pin=654321", "session=");
     const auto id =
         contains(what, "pin") ? std::string() : parameterIn(client.folder() / "params.json", "SessionId");
     session.backend.download("/downloadApplet?" + what + id, other / "params.json");

@@ -250,7 +250,7 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
     // Who installs anew with that one has an agent all the same, with the programs that it has.
     REQUIRE(reach.installs("1001", old));
     REQUIRE(isBack());
-    CHECK(common::util::newestAgentVersion() == common::clientVersion);
+    CHECK(common::util::newestVersionHere() == common::clientVersion);
     reach.service.tell("package Old 6.1.0 " + old.string());
     offer("6.1.0", "/packages/Old/package");
     CHECK(isLogged("it is no newer than this program: 4."));
@@ -309,7 +309,7 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
     }
     REQUIRE(reach.installs("1001", old));
     REQUIRE(isBack());
-    CHECK(common::util::newestAgentVersion() != common::clientVersion);
+    CHECK(common::util::newestVersionHere() != common::clientVersion);
     REQUIRE(reach.installs("1001", newest));
     REQUIRE(isBack());
 

@@ -401,10 +401,12 @@ TEST_CASE("A new remote control knows what has become of the technician's own sc
         // The permission to show the screen is read then.
         void onSessionControllerRemoteControlRequested() override {
             doesTechnicianShare = test.rights->stands(consent::Obstacle::TechnicianShows);
+            doesSomebodyHelp = !test.rights->stands(consent::Obstacle::NobodyHelps);
             ++begun;
         }
 
         TestSession& test;
+        bool doesSomebodyHelp = false;
         bool doesTechnicianShare = false;
         int begun = 0;
     };
@@ -433,6 +435,8 @@ TEST_CASE("A new remote control knows what has become of the technician's own sc
     if (isSignalled) test.session->post(ISessionController::Event::ReceiveMediaMessage, std::string("offer"));
     test.receive(back("5", 5).live());
     CHECK(remoteControl.begun == isSignalled);
+    // Before anything is shown again.
+    if (isSignalled) CHECK_FALSE(remoteControl.doesSomebodyHelp);
 }
 
 TEST_CASE("The customer's questions wait for an answer, also from a new user interface") {
