@@ -336,6 +336,10 @@ void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const
     logger.error("The new programs do not work here, and the former ones come back");
     stopForRestart(serviceName, folder);
     common::util::undoUpdate(folder);
+    // At its start it would fetch again what was only cut off.
+    common::JsonFileParams(text::toWide((folder / common::agentFile).string()),
+                           common::IParams::AccessLevel::ReadWrite)
+        .setValue(param::UpdateTryCount, "2");
     startAgain(serviceName, folder);
     throw std::runtime_error("This package's agent does not work here: " + name);
 }

@@ -3,6 +3,7 @@
 #include <array>
 #include <chrono>
 
+#include "common/SlowQuestions.h"
 #include "common/logging/Logger.h"
 #include "platform/system/OwnFolder.h"
 #include "text/Random.h"
@@ -74,8 +75,11 @@ bool removeFolder(const fs::path& path, const fs::path& whole) {
         if (!error || !fs::exists(path, unknown)) break;
         Sleep(100);
     }
-    // What is left under that name is in nobody's way.
-    return platform::removeFolder(error ? path : old, longest) || !error;
+    // What is left under that name is in nobody's way. Some of it may never answer.
+    static SlowQuestions<bool> questions;
+    const auto rest = error ? path : old;
+    const auto remove = [=] { return platform::removeFolder(rest, longest); };
+    return questions.get(rest.wstring(), false, remove, longest + std::chrono::seconds(1)) || !error;
 }
 
 } // namespace common::util

@@ -37,8 +37,8 @@ SelfUpdate::SelfUpdate(common::IParams& params, common::ITaskQueue& queue,
       _isRunningJob(std::move(isRunningJob)) {}
 
 void SelfUpdate::checkRegularly() {
-    // The end of a session can sign out whoever starts an update. One that doesn't work here is tried once
-    // more for that.
+    // The end of a session can sign out whoever starts an update. The package counts one that doesn't work
+    // here.
     const bool isUnfinished =
         _params.getInt(param::UpdateTryCount, 0) == 1 &&
         isOlderVersion(common::clientVersion, _params.getValue(param::LastUpdateVersion));

@@ -76,8 +76,8 @@ std::optional<CustomersWord::Time> CustomersWord::lastOf(std::initializer_list<N
     return latest;
 }
 
-std::optional<CustomersWord::Time> CustomersWord::lastNo() const {
-    auto latest = lastToAnybody();
+std::optional<CustomersWord::Time> CustomersWord::lastHeard() const {
+    std::optional<Time> latest;
     for (const auto& file : heardNoes()) latest = std::max(latest, Noes::timeOf(file));
     return latest;
 }

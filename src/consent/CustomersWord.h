@@ -62,8 +62,9 @@ public:
     std::optional<Time> lastToAnybody() const {
         return lastOf({No::Declined, No::Paused, No::Ended, No::Leaving, No::ToSomebody});
     }
-    // Also in another client.
-    std::optional<Time> lastNo() const;
+    // In another client, or by another user, if they have not gone on from it here.
+    std::optional<Time> lastHeard() const;
+    std::optional<Time> lastNo() const { return std::max(lastToAnybody(), lastHeard()); }
     bool hasRefusedAnybody() const { return lastNo().has_value(); }
     // Whether a question has just been answered so.
     bool isFresh(No no) const { return _own.isFresh(no); }

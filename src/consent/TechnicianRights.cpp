@@ -131,6 +131,9 @@ void TechnicianRights::heed() {
     for (const auto no : {No::Declined, No::Paused, No::Ended}) {
         if (_word.stands(no)) say(no);
     }
+    // Whom they have stopped in another client, they do not expect to go on in this one.
+    const auto heard = _word.lastHeard();
+    if (heard > std::exchange(_heard, heard)) say(No::Paused);
     // It stands while they are being asked once more.
     if (hasRefusedFiles() && _answers.areFilesAllowed()) say(No::ToFiles);
     applyAnswers();

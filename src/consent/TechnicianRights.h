@@ -188,6 +188,7 @@ private:
     CustomersWord _word;
     // The last one that there was when the customer was asked.
     std::optional<CustomersWord::Time> _pause;
+    std::optional<CustomersWord::Time> _heard;
     Obstacles _obstacles = ~0U & ~(bit(Obstacle::Unseen) | bit(Obstacle::Ended) | bit(Obstacle::OnlyLooks));
     bool _isCustomerAway = false;
     bool _isOpenedUnattended = false;

@@ -201,15 +201,14 @@ void ProcessCheckerApplication::startMainApplication() {
 bool ProcessCheckerApplication::takeBackUpdate() {
     const auto folder = common::util::getModuleDirectory();
     std::error_code ignored;
-    const auto isCutShort = [&] {
-        return std::filesystem::exists(common::util::replacedPrograms(folder), ignored);
-    };
     _isUpdateOnTrial = false;
-    if (!isCutShort()) return false;
+    if (!std::filesystem::exists(common::util::updateFolder(folder), ignored)) return false;
     common::FileLock turn(text::toWide(common::util::packageLock(folder).string()));
-    _isUpdateOnTrial = !turn.lock();
-    // The package may just have come to its end.
-    if (_isUpdateOnTrial || !isCutShort() || !common::util::undoUpdate(folder)) return false;
+    const bool isAtWork = !turn.lock();
+    const bool isReplaced = std::filesystem::exists(common::util::replacedPrograms(folder), ignored);
+    _isUpdateOnTrial = isAtWork && isReplaced;
+    // Also what a package has only unpacked.
+    if (isAtWork || !common::util::undoUpdate(folder) || !isReplaced) return false;
     _logger.warning("An update was cut short, and the former programs come back");
     return true;
 }

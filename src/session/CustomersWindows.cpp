@@ -1,5 +1,6 @@
 #include "session/CustomersWindows.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "common/events/SessionChangeEvent.h"
@@ -23,6 +24,8 @@ constexpr int longestHang = 30, missedSigns = 3;
 
 // Whose hands have rested for so long, in milliseconds, may have left the question.
 constexpr std::uint64_t leaveMs = 60'000;
+// Before this process nobody has looked.
+const std::uint64_t firstLook = GetTickCount64();
 
 } // namespace
 
@@ -39,7 +42,8 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
     // Who has begun the session answers; at a computer that nobody has to sit at, they may just leave.
     _rights.setHands([this] {
         const auto lastTouch = _hand.GetLastLocalTick();
-        return _hasCustomer ? lastTouch > _unasked : GetTickCount64() - lastTouch < leaveMs;
+        return _hasCustomer ? lastTouch > _unasked
+                            : GetTickCount64() - std::max(lastTouch, firstLook) < leaveMs;
     });
     _sessionChanges =
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {

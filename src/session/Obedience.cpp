@@ -60,7 +60,8 @@ bool Obedience::wait() {
 }
 
 Obedience::Times Obedience::noesIn(const CustomersWord& word) {
-    return {word.last(No::Declined), word.last(No::Paused), word.last(No::Ended), word.last(No::ToFiles)};
+    return {word.last(No::Declined), word.last(No::Paused), word.last(No::Ended), word.last(No::ToFiles),
+            word.lastHeard()};
 }
 
 void Obedience::watch() {

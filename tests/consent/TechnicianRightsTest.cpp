@@ -475,6 +475,19 @@ TEST_CASE("Silence lets nobody in where the computer may have signed the custome
     CHECK(gate.allowed() == "");
 }
 
+TEST_CASE("A no in another client pauses an agent's session, until they let somebody in") {
+    Gate gate(false);
+    gate.meet("Paula", "Anna");
+    REQUIRE(gate.allowed() == "control files");
+    gate.word("Paula").hear("/another/client", consent::Noes::Time::clock::now());
+    gate.rights->heed();
+    CHECK(gate.rights->stands(Obstacle::Paused));
+    gate.rights->require(Question::Control);
+    gate.answer(Question::Control, Answer::Yes);
+    gate.rights->heed();
+    CHECK(gate.allowed() == "control files");
+}
+
 TEST_CASE("Who works while a question waits is not silent, and may leave") {
     Gate gate(false);
     bool isSomebodyThere = true;

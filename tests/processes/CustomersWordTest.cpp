@@ -297,6 +297,13 @@ TEST_CASE("Who has stopped a technician in one client has not let them in by the
         std::filesystem::copy_file(built(std::string("bin/") + userInterface), other / userInterface,
                                    std::filesystem::copy_options::overwrite_existing);
         begin();
+        SECTION("while they are there by the agent, too") {
+            servers.tell("reach 1 Anna");
+            REQUIRE(customer::sees("system RemoteControlConnected Anna"));
+            consent::Noes::in(other).add(consent::No::Paused);
+            CHECK(customer::sees("ScreenSharingPaused Anna"));
+            return;
+        }
         consent::Noes::in(other).add(consent::No::Paused);
     }
     SECTION("By the end") {

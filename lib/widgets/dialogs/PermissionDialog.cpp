@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include <QCursor>
 #include <QGuiApplication>
 #include <QKeyEvent>
 
@@ -60,6 +61,7 @@ QPushButton* PermissionDialog::addCountingButton(const QString& text, QDialogBut
 }
 
 void PermissionDialog::showEvent(QShowEvent* event) {
+    _mouse = QCursor::pos();
     // It may come back after somebody has put it aside.
     runTime();
     Dialog::showEvent(event);
@@ -77,10 +79,14 @@ bool PermissionDialog::eventFilter(QObject* watched, QEvent* event) {
     const auto type = event->type();
     if (type == QEvent::KeyPress || type == QEvent::MouseButtonPress ||
         type == QEvent::NonClientAreaMouseButtonPress) {
-        waitForAnswer();
-        Q_EMIT touched();
+        touch();
     }
     return Dialog::eventFilter(watched, event);
+}
+
+void PermissionDialog::touch() {
+    waitForAnswer();
+    Q_EMIT touched();
 }
 
 void PermissionDialog::waitForAnswer() {
@@ -104,6 +110,9 @@ void PermissionDialog::runTime() {
 }
 
 void PermissionDialog::tick() {
+    // Who reads slowly follows the lines with it.
+    const auto mouse = QCursor::pos();
+    if (std::exchange(_mouse, mouse) != mouse && geometry().contains(mouse)) touch();
     // Who has gone away from the question has not answered it, and finds it with all its time.
     const int all = _isSomebodyThere ? longestThought : _seconds;
     _secondsLeft = canBeRead(*this) && isWholeOnScreen(geometry()) ? _secondsLeft - 1 : all;

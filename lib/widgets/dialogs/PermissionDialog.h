@@ -3,6 +3,7 @@
 #include <functional>
 #include <string>
 
+#include <QPoint>
 #include <QTimer>
 
 #include "widgets/dialogs/Dialog.h"
@@ -41,6 +42,7 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
+    void touch();
     void runTime();
     void tick();
     QString countingText() const;
@@ -50,6 +52,7 @@ private:
     int _secondsLeft;
     bool _isSomebodyThere = false;
     bool _isSilenceYes = true;
+    QPoint _mouse;
     QTimer _timer{this};
     QPushButton* _countingButton = nullptr;
     QString _text;
