@@ -337,9 +337,9 @@ void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const
     stopForRestart(serviceName, folder);
     common::util::undoUpdate(folder);
     // At its start it would fetch again what was only cut off.
-    common::JsonFileParams(text::toWide((folder / common::agentFile).string()),
-                           common::IParams::AccessLevel::ReadWrite)
-        .setValue(param::UpdateTryCount, "2");
+    common::JsonFileParams file(text::toWide((folder / common::agentFile).string()),
+                                common::IParams::AccessLevel::ReadWrite);
+    file.setValue(param::UpdateTryCount, std::to_string(std::max(2, file.getInt(param::UpdateTryCount, 0))));
     startAgain(serviceName, folder);
     throw std::runtime_error("This package's agent does not work here: " + name);
 }

@@ -58,20 +58,24 @@ public:
 
     bool stands(No no) const { return _own.stands(no); }
     std::optional<Time> last(No no) const { return _own.last(no); }
-    // When they last kept anybody out, or were about to; nothing where that does not stand.
+    // When they last kept anybody out; nothing where that does not stand.
     std::optional<Time> lastToAnybody() const {
-        return lastOf({No::Declined, No::Paused, No::Ended, No::Leaving, No::ToSomebody});
+        return lastOf({No::Declined, No::Paused, No::Ended, No::ToSomebody});
     }
     // In another client, or by another user, if they have not gone on from it here.
     std::optional<Time> lastHeard() const;
-    std::optional<Time> lastNo() const { return std::max(lastToAnybody(), lastHeard()); }
+    // Or when they were about to.
+    std::optional<Time> lastNo() const {
+        return std::max({lastToAnybody(), lastOf({No::Leaving}), lastHeard()});
+    }
     bool hasRefusedAnybody() const { return lastNo().has_value(); }
     // Whether a question has just been answered so.
     bool isFresh(No no) const { return _own.isFresh(no); }
 
     // Before a session.
     bool keepRoom() const;
-    void add(No no) const { _own.add(no); }
+    // Now, or when it was said.
+    void add(No no, std::optional<Time> said = {}) const { _own.add(no, said.value_or(Time::clock::now())); }
     // False when there is a later click than the one that is answered, which its time names.
     bool takeBack(No no, std::optional<std::int64_t> answered = {}) const;
     // When another user was last heard to refuse somebody, or this one in another client; nothing when that

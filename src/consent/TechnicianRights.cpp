@@ -131,9 +131,9 @@ void TechnicianRights::heed() {
     for (const auto no : {No::Declined, No::Paused, No::Ended}) {
         if (_word.stands(no)) say(no);
     }
-    // Whom they have stopped in another client, they do not expect to go on in this one.
+    // Whom they have stopped in another client, they do not expect to go on in this one. It is not told on.
     const auto heard = _word.lastHeard();
-    if (heard > std::exchange(_heard, heard)) say(No::Paused);
+    if (!_hasCustomer && heard > std::exchange(_heard, heard)) _answers.setPaused(true);
     // It stands while they are being asked once more.
     if (hasRefusedFiles() && _answers.areFilesAllowed()) say(No::ToFiles);
     applyAnswers();
@@ -206,14 +206,15 @@ void TechnicianRights::setAsker(const std::string& givenName) {
 void TechnicianRights::interrupt(const std::string& next) {
     heed();
     const bool isOther = !technician().empty() && next != technician();
-    if (isOther && stands(Obstacle::Paused) && !_word.stands(No::ToSomebody)) _word.add(No::ToSomebody);
+    if (isOther && stands(Obstacle::Paused) && !_word.stands(No::ToSomebody))
+        _word.add(No::ToSomebody, _word.last(No::Paused));
 }
 
 bool TechnicianRights::needsYes(Answer control) const {
     // At the logon screen nobody can be asked.
     if (customer().empty()) return false;
     if (control == Answer::Open || control == Answer::No) return true;
-    if (_isOpenedUnattended) return false;
+    if (_isOpenedUnattended && isFor(customer())) return false;
     // Who could not be asked is, as soon as they come.
     if (control == Answer::None)
         return !_answers.isWelcome() && (_hasCustomer || !_isCustomerAway || !canPass());
@@ -296,7 +297,8 @@ bool TechnicianRights::hear(Question question, Answer answer, const std::optiona
             if (_answers.isPaused()) {
                 // Only "Resume" lets in all others again.
                 _answers.endYesBut(asker());
-                _word.add(No::ToSomebody);
+                _word.add(No::ToSomebody, _pause);
+                if (_word.lastHeard() == _heard) _word.forgetHeard();
             }
             endPause();
         }

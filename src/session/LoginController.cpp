@@ -216,11 +216,11 @@ bool LoginController::hasCustomerGone() const {
     return lastTouch == 0 || std::chrono::milliseconds(now - lastTouch) > consent::longestReturn;
 }
 
-std::function<void()> LoginController::beginOpening(const std::wstring& user, std::function<void()> next) {
+std::function<void()> LoginController::beginOpening(std::function<void()> next) {
     _isOpening = true;
     _openingStart = GetTickCount64();
     _sessionStore.setValue(openedKey, "1");
-    _rights.setOpenedUnattended(_rights.isFor(text::toUtf8(user)));
+    _rights.setOpenedUnattended(true);
     // Whoever signs in then has come to the computer.
     const auto giveUp = [this, start = _openingStart, next = std::move(next)] {
         if (!_isOpening || _openingStart != start) return;
@@ -310,7 +310,7 @@ void LoginController::injectStoredCredentials() {
     if (command.empty()) return;
     _tried.insert(credentials->user);
     // The password was an old one; another user's may not be.
-    const auto giveUp = beginOpening(credentials->user, [this] { injectStoredCredentials(); });
+    const auto giveUp = beginOpening([this] { injectStoredCredentials(); });
     _worker.run([command] { return common::util::executeCommand(command); },
                 [this, giveUp](bool isDone) {
                     if (!isDone) return giveUp();
@@ -393,10 +393,10 @@ void LoginController::onSessionControllerInjectV4Credentials() {
     credentials->user = readKeyCredential(userKey);
     credentials->password = readKeyCredential(passwordKey);
     // They work from another computer, and would lose their desktop to the console.
-    const auto user = credentials->domain + L'\\' + credentials->user;
-    if (common::wts::IsAtRemoteDesktop(user)) return _session.sendVDKV4AutoLoginUnavailable();
+    if (common::wts::IsAtRemoteDesktop(credentials->domain + L'\\' + credentials->user))
+        return _session.sendVDKV4AutoLoginUnavailable();
     _logger.info("Initiating autologin through v4 credential provider");
-    const auto giveUp = beginOpening(user, [] {});
+    const auto giveUp = beginOpening([] {});
     _worker.run([this, credentials] { return _passwordPrivacy.logonUser(*credentials); },
                 [this, giveUp](bool isDone) {
                     if (!isDone) giveUp();

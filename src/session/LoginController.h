@@ -72,7 +72,7 @@ private:
     bool mayOpen() const;
     // What it returns is for a failure, and comes by itself when nobody has signed in for a while: then it
     // goes on with what is next.
-    std::function<void()> beginOpening(const std::wstring& user, std::function<void()> next);
+    std::function<void()> beginOpening(std::function<void()> next);
 
     // With stored credentials.
     bool hasCustomerGone() const;

@@ -290,7 +290,8 @@ void ServiceApplication::heedOthers() {
         std::error_code unknown;
         return exists(folder / common::util::getAppDataFolder().filename(), unknown) &&
                common::openMainFile(folder / common::sessionFile, common::IParams::AccessLevel::ReadOnly)
-                   ->hasValue(param::SessionId);
+                   ->hasValue(param::SessionId) &&
+               !CustomersWord::in(folder).isSaid(consent::No::Ended);
     };
     const auto hasRefused = [](const auto& folder) { return CustomersWord::in(folder).isAnythingSaid(); };
     const auto others = helper::findAnswering(helper::findNeighbours(), hasSession);

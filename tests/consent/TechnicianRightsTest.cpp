@@ -484,7 +484,8 @@ TEST_CASE("A no in another client pauses an agent's session, until they let some
     CHECK(gate.rights->stands(Obstacle::Paused));
     gate.rights->require(Question::Control);
     gate.answer(Question::Control, Answer::Yes);
-    gate.rights->heed();
+    gate.restart();
+    gate.meet("Paula", "Anna");
     CHECK(gate.allowed() == "control files");
 }
 
