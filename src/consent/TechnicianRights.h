@@ -70,8 +70,10 @@ public:
     }
     // Or to somebody who could come back.
     bool hasRefusedAnybody() const { return isRefused() || _word.hasRefusedAnybody(); }
-    // And has allowed nobody to read them since.
-    bool hasRefusedFiles() const { return _word.stands(No::ToFiles); }
+    // And has allowed nobody to read them since. Who does not answer has not allowed them either.
+    bool hasRefusedFiles() const {
+        return _word.stands(No::ToFiles) || _answers.latest(Question::Files) == Answer::Silence;
+    }
     // Who has refused somebody sits there, and who has not begun the session has never asked for help.
     bool isSilenceYes() const {
         return !hasRefusedAnybody() && !_answers.hasRefused() && isFor(_answers.customer()) &&

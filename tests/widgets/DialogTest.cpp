@@ -166,6 +166,25 @@ TEST_CASE_METHOD(WindowsFixture, "who still clicks where a question opens has no
     }
 }
 
+TEST_CASE_METHOD(WindowsFixture, "a question that is only partly on the screen takes no yes, but a no") {
+    for (const auto& question : permissionQuestions()) {
+        INFO(question.name);
+        Answers answers;
+        const auto dialog = question.create(answers);
+        dialog->show();
+        REQUIRE(QTest::qWaitForWindowExposed(dialog.get()));
+        dialog->move(-20, 0);
+        QTest::qWait(1200);
+        const auto* const allow = button(*dialog, QDialogButtonBox::AcceptRole);
+        QTest::mouseClick(dialog->windowHandle(), Qt::LeftButton, {},
+                          allow->mapTo(dialog.get(), allow->rect().center()));
+        CHECK(answers.empty());
+        QTest::keyClick(dialog->windowHandle(), Qt::Key_Escape);
+        CHECK(answers.size() == 1);
+        CHECK(answers != Answers{question.allowed});
+    }
+}
+
 TEST_CASE_METHOD(WindowsFixture, "nobody is taken for absent who has touched the question") {
     for (const auto& question : permissionQuestions()) {
         INFO(question.name);

@@ -26,7 +26,7 @@ HurryGuard::HurryGuard(QWidget* window, Opened opened)
 void HurryGuard::takeTurn() {
     const auto& widget = *static_cast<QWidget*>(parent());
     // What lies over it now may have done so while it was read.
-    if (_turns == turnsToRead && !canBeRead(widget))
+    if (_turns == turnsToRead && !(canBeRead(widget) && isWholeOnScreen(widget)))
         _turnsLeft = _turns;
     else if (_turnsLeft > 0 && _window->isExposed())
         --_turnsLeft;
@@ -47,6 +47,8 @@ bool HurryGuard::eventFilter(QObject* watched, QEvent* event) {
     // A no can't be a mistake that lets anybody in.
     const bool isTyped = isKey && static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape;
     if (_turnsLeft == 0 && !(isTyped && _turnsToLookUp > 0)) return false;
+    // Where the text is larger than the screen, there is no other way out.
+    if (isKey && !isTyped && !isWholeOnScreen(*static_cast<QWidget*>(parent()))) return false;
     switch (event->type()) {
         case QEvent::KeyPress:
         case QEvent::MouseButtonPress:

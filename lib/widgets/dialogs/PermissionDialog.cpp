@@ -3,7 +3,6 @@
 #include <utility>
 
 #include <QCursor>
-#include <QGuiApplication>
 #include <QKeyEvent>
 
 #include "widgets/Texts.h"
@@ -14,13 +13,6 @@ namespace {
 
 // In seconds, for somebody who reads.
 constexpr int longestThought = 60;
-
-// Whatever has moved it.
-bool isWholeOnScreen(const QRect& place) {
-    const auto isSeen = [](const QPoint& corner) { return QGuiApplication::screenAt(corner) != nullptr; };
-    return isSeen(place.topLeft()) && isSeen(place.topRight()) && isSeen(place.bottomLeft()) &&
-           isSeen(place.bottomRight());
-}
 
 } // namespace
 
@@ -115,7 +107,7 @@ void PermissionDialog::tick() {
     if (std::exchange(_mouse, mouse) != mouse && geometry().contains(mouse)) touch();
     // Who has gone away from the question has not answered it, and finds it with all its time.
     const int all = _isSomebodyThere ? longestThought : _seconds;
-    _secondsLeft = canBeRead(*this) && isWholeOnScreen(geometry()) ? _secondsLeft - 1 : all;
+    _secondsLeft = canBeRead(*this) && isWholeOnScreen(*this) ? _secondsLeft - 1 : all;
     // Nobody is hurried before the end.
     _countingButton->setText(_secondsLeft > _seconds ? _text : countingText());
     if (_secondsLeft == 0) done(_answer);

@@ -163,6 +163,13 @@ Reach reachOf(const QWidget& part) {
     return isOwn ? Reach::There : Reach::ToACover;
 }
 
+bool isWholeOnScreen(const QWidget& window) {
+    const auto place = window.geometry();
+    const auto isSeen = [](const QPoint& corner) { return QGuiApplication::screenAt(corner) != nullptr; };
+    return isSeen(place.topLeft()) && isSeen(place.topRight()) && isSeen(place.bottomLeft()) &&
+           isSeen(place.bottomRight());
+}
+
 bool canBeRead(const QWidget& window) {
     return window.windowHandle()->isExposed() && isLegible(window) && !isCovered(window, By::Anything) &&
            isDesktopThere();

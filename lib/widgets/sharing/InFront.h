@@ -17,6 +17,7 @@ void keepPanelInFront(QWidget& panel);
 enum class Reach { There, ToACover, Nowhere };
 Reach reachOf(const QWidget& part);
 
+bool isWholeOnScreen(const QWidget& window);
 // Whether somebody in front of the screen could read it now: that is not locked, and nothing lies over any
 // of it.
 bool canBeRead(const QWidget& window);
