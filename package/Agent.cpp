@@ -152,7 +152,7 @@ void removeLeftovers() {
     for (const auto& agent : fs::directory_iterator(common::util::agentsFolder(), missing))
         if (agent.path().filename().string().find(".old-") != std::string::npos)
             leftovers.push_back(agent.path());
-    for (const auto& leftover : leftovers) common::util::removeFolder(leftover);
+    for (const auto& leftover : leftovers) common::util::removeLeftover(leftover);
 }
 
 // At the start of the computer it may take a while. One that is replaced meanwhile would be gone afterwards.

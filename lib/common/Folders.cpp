@@ -64,7 +64,6 @@ std::error_code createPrivateDirectory(const fs::path& path) {
 }
 
 bool removeFolder(const fs::path& path, const fs::path& whole) {
-    constexpr std::chrono::seconds longest(10);
     constexpr int tries = 50;
     auto old = whole;
     old += ".old-" + generateUuid();
@@ -75,11 +74,15 @@ bool removeFolder(const fs::path& path, const fs::path& whole) {
         if (!error || !fs::exists(path, unknown)) break;
         Sleep(100);
     }
-    // What is left under that name is in nobody's way. Some of it may never answer.
+    // What is left under that name is in nobody's way.
+    return removeLeftover(error ? path : old) || !error;
+}
+
+bool removeLeftover(const fs::path& path) {
+    constexpr std::chrono::seconds longest(10);
     static SlowQuestions<bool> questions;
-    const auto rest = error ? path : old;
-    const auto remove = [=] { return platform::removeFolder(rest, longest); };
-    return questions.get(rest.wstring(), false, remove, longest + std::chrono::seconds(1)) || !error;
+    const auto remove = [=] { return platform::removeFolder(path, longest); };
+    return questions.get(path.wstring(), false, remove, longest + std::chrono::seconds(1));
 }
 
 } // namespace common::util

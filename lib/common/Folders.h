@@ -36,5 +36,7 @@ bool removeFolder(const std::filesystem::path& path, const std::filesystem::path
 inline bool removeFolder(const std::filesystem::path& path) {
     return removeFolder(path, path);
 }
+// What has such a name already. Nobody waits for long for what never answers.
+bool removeLeftover(const std::filesystem::path& path);
 
 } // namespace common::util

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include <QFileInfo>
+#include <QTimer>
 #include <boost/assert.hpp>
 
 #include "qt-platform/Posting.h"
@@ -21,7 +22,7 @@ Q_LOGGING_CATEGORY(category, "HttpQuery")
 // thousand times shorter.
 constexpr std::size_t mostAnswerBytes = 16 << 20;
 // Nor does the longest work of a server take so long.
-constexpr int longestSilenceMs = 60'000;
+constexpr int longestSilenceMs = 60'000, longestAnswerMs = 300'000;
 constexpr const char* verbs[] = {"GET", "POST", "PUT", "PATCH", "DELETE"};
 
 // Qt's errors from the first on that has another number there, in the order of ours.
@@ -216,6 +217,8 @@ void HttpQuery::internalExecute() {
     BOOST_ASSERT_MSG(index < std::size(verbs), "unknown Operation");
     follow(_network->manager().sendCustomRequest(_request, index < std::size(verbs) ? verbs[index] : "GET",
                                                  _body));
+    // One that drips in for ever would keep its place from all others.
+    QTimer::singleShot(longestAnswerMs, _reply, &QNetworkReply::abort);
 }
 
 void HttpQuery::internalAbort() {

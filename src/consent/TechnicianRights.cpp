@@ -171,10 +171,8 @@ void TechnicianRights::setFirstCustomer(const std::string& user) {
 void TechnicianRights::beginAgain(bool hasRefused) {
     _answers.welcomeNobody();
     _answers.distrustSilence();
-    if (hasRefused) {
-        _word.add(No::ToSomebody);
-        say(No::Paused);
-    }
+    // It is known where it was said.
+    if (hasRefused) _answers.setPaused(true);
     applyAnswers();
 }
 
@@ -297,7 +295,7 @@ bool TechnicianRights::hear(Question question, Answer answer, const std::optiona
             if (_answers.isPaused()) {
                 // Only "Resume" lets in all others again.
                 _answers.endYesBut(asker());
-                _word.add(No::ToSomebody, _pause);
+                if (const auto said = std::max(_pause, _heard)) _word.add(No::ToSomebody, said);
                 if (_word.lastHeard() == _heard) _word.forgetHeard();
             }
             endPause();

@@ -151,10 +151,12 @@ void Diagnostics::setParam(const Arguments& arguments) {
 }
 
 void Diagnostics::offerLogs() {
+    // More than the client has. Others may write there, too.
+    constexpr int most = 100;
     std::error_code failed;
     std::filesystem::directory_iterator file(common::util::getAppDataFolder(), failed);
-    for (; !failed && file != std::filesystem::directory_iterator(); file.increment(failed)) {
-        if (file->path().extension() != ".log") continue;
+    for (int logs = 0; !failed && file != std::filesystem::directory_iterator(); file.increment(failed)) {
+        if (file->path().extension() != ".log" || ++logs > most) continue;
         _fileManager.prepareFileTransfer(file->path(), TransferType::LogFile,
                                          [this](const auto& info) { _session.sendTransferGuid(info); });
     }

@@ -164,6 +164,8 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
             if (hasKeyCredentials()) startCheckingProvider();
             // The client had opened it and has locked it again: its user has neither come nor gone.
             if (change == SessionChangeEvent::Locked && std::exchange(_isLocking, false)) break;
+            // The logon screen goes when a desktop opens that waited behind it.
+            if (change == SessionChangeEvent::SignedOut && _isOpening) break;
             _sessionStore.removeValue(openedKey);
             // A restart signs out, too.
             takeBack(change == SessionChangeEvent::Locked ? 0 : awaitedRestart());

@@ -295,7 +295,10 @@ void ServiceApplication::heedOthers() {
     };
     const auto hasRefused = [](const auto& folder) { return CustomersWord::in(folder).isAnythingSaid(); };
     const auto others = helper::findAnswering(helper::findNeighbours(), hasSession);
-    if (!others.empty()) _rights.beginAgain(!helper::findAnswering(others, hasRefused).empty());
+    if (others.empty()) return;
+    const bool isAnybodyOut = !helper::findAnswering(others, hasRefused).empty();
+    _logger.info("Another client is at work here%s", isAnybodyOut ? ", and keeps somebody out" : "");
+    _rights.beginAgain(isAnybodyOut);
 }
 
 // Started again, it would fail again, for ever. The customer reads why, and closes the client.

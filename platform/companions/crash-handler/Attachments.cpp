@@ -1,9 +1,12 @@
 #include "Attachments.h"
 
+#include <fcntl.h>
 #include <rapidjson/document.h>
 #include <rapidjson/prettywriter.h>
 #include <rapidjson/stringbuffer.h>
 #include <strings.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <fstream>
@@ -64,8 +67,14 @@ std::string masked(std::string json, const std::vector<std::string>& secretWords
 
 std::string readAttachment(const std::filesystem::path& path, const std::vector<std::string>& secretWords) {
     const bool isJson = path.extension() == ".json";
-    std::ifstream file(path, std::ios::binary | std::ios::ate);
-    if (!file) return "(could not be read)";
+    // Others may write where a log lies, and lead elsewhere, or to what never answers.
+    const int own = open(path.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+    struct stat status {};
+    const bool isOwn = fstat(own, &status) == 0 && S_ISREG(status.st_mode) && status.st_nlink == 1;
+    std::ifstream file;
+    if (isOwn) file.open("/proc/self/fd/" + std::to_string(own), std::ios::binary | std::ios::ate);
+    if (own >= 0) close(own);
+    if (!file.is_open()) return "(could not be read)";
     const auto size = static_cast<std::uint64_t>(file.tellg());
     file.seekg(isJson || size <= largest ? 0 : static_cast<std::streamoff>(size - largest));
     std::string content(std::istreambuf_iterator<char>(file), {});
