@@ -244,6 +244,7 @@ void takeSettings(const fs::path& staging, const fs::path& folder, const std::st
     // As far as they may set them.
     const auto fresh =
         common::openMainFile(staging / common::agentFile, common::IParams::AccessLevel::ReadOnly);
+    if (!fresh->hasValue(param::CompanyId)) throw std::runtime_error("The settings can't be read");
     std::map<std::string, std::string> values;
     // The servers may have removed the agent that is there, which has not heard of it yet. This one is to
     // stay.

@@ -64,8 +64,9 @@ bool CredentialStorage::save(const std::wstring& target, const std::wstring& use
     Logger logger("CredentialStorage");
     // Windows takes no longer ones, and a file of parameters that is too long is not read, with all others'
     // in it.
-    constexpr std::size_t longestUser = 513, longestSecret = 1280;
-    const bool isTooLong = user.size() > longestUser || secret.size() > longestSecret;
+    constexpr std::size_t longestTarget = 1000, longestUser = 513, longestSecret = 1280;
+    const bool isTooLong =
+        target.size() > longestTarget || user.size() > longestUser || secret.size() > longestSecret;
     if (isTooLong ||
         !(isService() ? ServiceFile().save(target, user, secret) : write(target, user, secret))) {
         logger.error("Could not save credentials to credential storage.");

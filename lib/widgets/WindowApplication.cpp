@@ -82,9 +82,10 @@ private:
         if (!press.isAutoRepeat()) button.click();
         return true;
     }
-    // A technician can exchange the mouse's buttons, and the customer's clicks would do nothing.
+    // A technician can exchange the mouse's buttons, also with the third, and the customer's clicks would do
+    // nothing.
     static bool hear(QAbstractButton& button, const QMouseEvent& click) {
-        if (click.button() != Qt::RightButton) return false;
+        if (click.button() != Qt::RightButton && click.button() != Qt::MiddleButton) return false;
         const auto held = click.type() == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
         QMouseEvent left(click.type(), click.localPos(), click.windowPos(), click.screenPos(), Qt::LeftButton,
                          held, click.modifiers());

@@ -85,7 +85,7 @@ bool removeFolder(const std::filesystem::path& path, std::chrono::milliseconds l
 std::error_code makeOwnFolder(const std::filesystem::path& path) {
     if (isOurs(path, others)) return {};
     // One at a time, or the second would put away what the first has just made.
-    const LockFile turn("own-folder");
+    const LockFile turn("own-folder" + std::to_string(hash_value(path)));
     turn.lock();
     std::error_code error;
     if (isOurs(path, othersWrite)) {

@@ -70,9 +70,10 @@ public:
     }
     // Or to somebody who could come back.
     bool hasRefusedAnybody() const { return isRefused() || _word.hasRefusedAnybody(); }
-    // And has allowed nobody to read them since. Who does not answer has not allowed them either.
+    // And has allowed nobody to read them since. Who has not answered has not allowed them either.
     bool hasRefusedFiles() const {
-        return _word.stands(No::ToFiles) || _answers.latest(Question::Files) == Answer::Silence;
+        const auto answer = _answers.latest(Question::Files);
+        return _word.stands(No::ToFiles) || (answer != Answer::None && answer != Answer::Yes);
     }
     // Who has refused somebody sits there, and who has not begun the session has never asked for help.
     bool isSilenceYes() const {

@@ -155,8 +155,10 @@ void Diagnostics::offerLogs() {
     constexpr int most = 100;
     std::error_code failed;
     std::filesystem::directory_iterator file(common::util::getAppDataFolder(), failed);
-    for (int logs = 0; !failed && file != std::filesystem::directory_iterator(); file.increment(failed)) {
-        if (file->path().extension() != ".log" || ++logs > most) continue;
+    const std::filesystem::directory_iterator end;
+    for (int logs = 0; !failed && file != end && logs < most; file.increment(failed)) {
+        if (file->path().extension() != ".log") continue;
+        ++logs;
         _fileManager.prepareFileTransfer(file->path(), TransferType::LogFile,
                                          [this](const auto& info) { _session.sendTransferGuid(info); });
     }

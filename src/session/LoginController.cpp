@@ -165,7 +165,7 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
             // The client had opened it and has locked it again: its user has neither come nor gone.
             if (change == SessionChangeEvent::Locked && std::exchange(_isLocking, false)) break;
             // The logon screen goes when a desktop opens that waited behind it.
-            if (change == SessionChangeEvent::SignedOut && _isOpening) break;
+            if (change == SessionChangeEvent::SignedOut && isOpening(longestSignInMs)) break;
             _sessionStore.removeValue(openedKey);
             // A restart signs out, too.
             takeBack(change == SessionChangeEvent::Locked ? 0 : awaitedRestart());
@@ -176,9 +176,8 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
             _isChecking = _isProviderAvailable = _isLocking = false;
             // Who has touched the computer meanwhile can be asked, and may have signed in themselves.
             const bool isTouched = _hand.GetLastLocalTick() > _openingStart;
-            const auto longest = isTouched ? signInPatienceMs : longestSignInMs;
-            const bool isOpenedByUs = std::exchange(_isOpening, false) &&
-                                      static_cast<std::int64_t>(GetTickCount64() - _openingStart) < longest;
+            const bool isOpenedByUs = isOpening(isTouched ? signInPatienceMs : longestSignInMs);
+            _isOpening = false;
             if (isTouched) _rights.setOpenedUnattended(false);
             // Who has come to work there is not to lose it.
             if (!isOpenedByUs) {
@@ -216,6 +215,10 @@ bool LoginController::hasCustomerGone() const {
     // One from before a restart can lie ahead.
     const auto lastTouch = std::max(_hand.GetLastLocalTick(), kept < now ? kept : 0);
     return lastTouch == 0 || std::chrono::milliseconds(now - lastTouch) > consent::longestReturn;
+}
+
+bool LoginController::isOpening(std::int64_t longest) const {
+    return _isOpening && static_cast<std::int64_t>(GetTickCount64() - _openingStart) < longest;
 }
 
 std::function<void()> LoginController::beginOpening(std::function<void()> next) {

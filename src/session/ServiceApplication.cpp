@@ -290,10 +290,13 @@ void ServiceApplication::heedOthers() {
         std::error_code unknown;
         return exists(folder / common::util::getAppDataFolder().filename(), unknown) &&
                common::openMainFile(folder / common::sessionFile, common::IParams::AccessLevel::ReadOnly)
-                   ->hasValue(param::SessionId) &&
-               !CustomersWord::in(folder).isSaid(consent::No::Ended);
+                   ->hasValue(param::SessionId);
     };
-    const auto hasRefused = [](const auto& folder) { return CustomersWord::in(folder).isAnythingSaid(); };
+    // Who has ended the other one may have gone on with this one.
+    const auto hasRefused = [](const auto& folder) {
+        const auto word = CustomersWord::in(folder);
+        return word.isAnythingSaid() && !word.isSaid(consent::No::Ended);
+    };
     const auto others = helper::findAnswering(helper::findNeighbours(), hasSession);
     if (others.empty()) return;
     const bool isAnybodyOut = !helper::findAnswering(others, hasRefused).empty();

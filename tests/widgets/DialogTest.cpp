@@ -166,7 +166,8 @@ TEST_CASE_METHOD(WindowsFixture, "who still clicks where a question opens has no
     }
 }
 
-TEST_CASE_METHOD(WindowsFixture, "a question that is only partly on the screen takes no yes, but a no") {
+TEST_CASE_METHOD(WindowsFixture,
+                 "a question that is only partly on the screen comes back to it for an answer") {
     for (const auto& question : permissionQuestions()) {
         INFO(question.name);
         Answers answers;
@@ -174,14 +175,13 @@ TEST_CASE_METHOD(WindowsFixture, "a question that is only partly on the screen t
         dialog->show();
         REQUIRE(QTest::qWaitForWindowExposed(dialog.get()));
         dialog->move(-20, 0);
-        QTest::qWait(1200);
         const auto* const allow = button(*dialog, QDialogButtonBox::AcceptRole);
-        QTest::mouseClick(dialog->windowHandle(), Qt::LeftButton, {},
-                          allow->mapTo(dialog.get(), allow->rect().center()));
-        CHECK(answers.empty());
-        QTest::keyClick(dialog->windowHandle(), Qt::Key_Escape);
-        CHECK(answers.size() == 1);
-        CHECK(answers != Answers{question.allowed});
+        for (const auto& expected : {Answers(), Answers{question.allowed}}) {
+            QTest::qWait(1200);
+            QTest::mouseClick(dialog->windowHandle(), Qt::LeftButton, {},
+                              allow->mapTo(dialog.get(), allow->rect().center()));
+            CHECK(answers == expected);
+        }
     }
 }
 

@@ -48,7 +48,8 @@ bool HurryGuard::eventFilter(QObject* watched, QEvent* event) {
     const bool isTyped = isKey && static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape;
     if (_turnsLeft == 0 && !(isTyped && _turnsToLookUp > 0)) return false;
     // Where the text is larger than the screen, there is no other way out.
-    if (isKey && !isTyped && !isWholeOnScreen(*static_cast<QWidget*>(parent()))) return false;
+    auto& widget = *static_cast<QWidget*>(parent());
+    if (isKey && !isTyped && !isWholeOnScreen(widget)) return false;
     switch (event->type()) {
         case QEvent::KeyPress:
         case QEvent::MouseButtonPress:
@@ -56,6 +57,8 @@ bool HurryGuard::eventFilter(QObject* watched, QEvent* event) {
         case QEvent::TouchBegin:
             // Who goes on where the customer has opened it has seen it.
             if (_turns != turnsToRead) return true;
+            if (!isWholeOnScreen(widget))
+                widget.move(movedOnto(*widget.screen(), widget.geometry()).topLeft());
             _turnsLeft = _turns;
             if (isKey) _turnsToLookUp = turnsToLookUp;
             return true;
