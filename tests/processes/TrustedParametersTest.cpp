@@ -213,6 +213,6 @@ TEST_CASE("Servers that have seen an agent's files keep nobody from pausing a se
     const auto pause = std::chrono::steady_clock::now();
     client.waitForProcess(InstalledAgent::program, process);
     CHECK(std::chrono::steady_clock::now() - pause < std::chrono::seconds(12));
-    CHECK(customer::sees("system RemoteControlConnected Anna"));
+    CHECK(customer::sees("system ScreenSharingPaused Anna"));
     CHECK_FALSE(contains(contentsOf(client.folder() / "params.json"), "theirs"));
 }
