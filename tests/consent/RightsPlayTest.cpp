@@ -12,6 +12,7 @@
 
 #include <catch2/catch.hpp>
 
+#include "support/HangWatch.h"
 #include "support/TestMachine.h"
 #include "system/SafeStore.h"
 #include "text/Text.h"
@@ -367,6 +368,7 @@ TEST_CASE("Nobody sees a screen or reads files without a yes, whatever has happe
     const TestMachine machine;
     const auto play = [&](const auto& steps) { return Play(hasCustomer, machine.folder()).run(steps); };
     for (unsigned seed = 1; seed <= seeds; ++seed) {
+        noteProgress();
         std::mt19937 random(seed);
         std::vector<unsigned> steps(30);
         std::generate(steps.begin(), steps.end(), random);
