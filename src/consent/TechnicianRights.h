@@ -84,7 +84,8 @@ public:
     // Who works at the computer while a question for the control waits is no silence.
     void setHands(std::function<bool()> isSomebodyThere) { _isSomebodyThere = std::move(isSomebodyThere); }
     void lookForHands() {
-        if (std::exchange(_wasSilenceYes, isSilenceYes()) != _wasSilenceYes) _changed();
+        const bool isYes = isSilenceYes();
+        if (std::exchange(_wasSilenceYes, isYes) != isYes) _changed();
     }
     // Whether nothing else keeps the technician from it.
     bool mayWithout(Obstacle obstacle, Right right) const;
