@@ -42,7 +42,6 @@ std::optional<CustomersWord::Time> CustomersWord::unheard(No no) const {
 }
 
 void CustomersWord::copyClicks() const {
-    for (int i = 0; i < Noes::places; ++i) hear(_clicks.place(i), Noes::timeOf(_clicks.place(i)));
     // The windows take it back themselves.
     if (!_clicks.stands(No::Leaving)) _own.takeBack(No::Leaving);
     for (const auto no : allNoes) {
@@ -77,7 +76,7 @@ std::optional<CustomersWord::Time> CustomersWord::lastOf(std::initializer_list<N
 }
 
 std::optional<CustomersWord::Time> CustomersWord::lastHeard() const {
-    std::optional<Time> latest;
+    auto latest = last(No::Elsewhere);
     for (const auto& file : heardNoes()) latest = std::max(latest, Noes::timeOf(file));
     return latest;
 }
@@ -116,6 +115,7 @@ void CustomersWord::hear(const std::filesystem::path& other, std::optional<Time>
 }
 
 void CustomersWord::forgetHeard() const {
+    _own.takeBack(No::Elsewhere);
     std::error_code missing;
     for (const auto& file : heardNoes())
         rename(file, std::filesystem::path(file).replace_extension(), missing);

@@ -78,8 +78,8 @@ public:
     void add(No no, std::optional<Time> said = {}) const { _own.add(no, said.value_or(Time::clock::now())); }
     // False when there is a later click than the one that is answered, which its time names.
     bool takeBack(No no, std::optional<std::int64_t> answered = {}) const;
-    // When another user was last heard to refuse somebody, or this one in another client; nothing when that
-    // is over. It may be told any number of times: what the customer has gone on from here is no news.
+    // When another user was last heard to refuse somebody; nothing when that is over. It may be told any
+    // number of times: what the customer has gone on from here is no news.
     void hear(const std::filesystem::path& other, std::optional<Time> refusal) const;
     void forgetHeard() const;
     // At the end of the session.
@@ -90,7 +90,7 @@ public:
 
 private:
     std::optional<Time> lastOf(std::initializer_list<No> noes) const;
-    // From others, and not gone on from here.
+    // From other users, and not gone on from here.
     std::vector<std::filesystem::path> heardNoes() const;
     // As old as the last click that was copied. It has its room from the beginning.
     std::filesystem::path markOf(No no) const;

@@ -13,19 +13,15 @@ namespace {
 
 constexpr char spare[] = "spare-no";
 constexpr const char* names[] = {
-    "customer-declined", "customer-paused",       "customer-ended",
-    "customer-leaving",  "customer-no-control",   "customer-no-files",
-    "customer-no-agent", "customer-no-elevation", "customer-refused",
+    "customer-declined",   "customer-paused",      "customer-ended",    "customer-leaving",
+    "customer-no-control", "customer-no-files",    "customer-no-agent", "customer-no-elevation",
+    "customer-refused",    "customer-elsewhere-0",
 };
 
 } // namespace
 
 std::filesystem::path Noes::fileOf(No no) const {
     return _folder / names[static_cast<int>(no)];
-}
-
-std::filesystem::path Noes::place(int number) const {
-    return _folder / ("customer-elsewhere-" + std::to_string(number));
 }
 
 std::optional<Noes::Time> Noes::timeOf(const std::filesystem::path& file) {
@@ -64,33 +60,12 @@ bool Noes::keepRoom() const {
 }
 
 void Noes::add(No no, Time said) const {
-    write(fileOf(no), said);
-}
-
-void Noes::write(const std::filesystem::path& file, Time said) const {
+    const auto file = fileOf(no);
     std::error_code failed;
     if (!common::appendToOwnFile(file, ".") && !timeOf(file)) rename(_folder / spare, file, failed);
     // Two never have the same one: whoever answers the first has not heard the second.
     last_write_time(file, said, failed);
     if (failed) common::Logger("Noes").error("%s can't be written", file.c_str());
-}
-
-void Noes::tell(std::optional<Time> said, std::optional<Time> before) const {
-    auto own = place(0);
-    for (int i = 1; i < places; ++i) {
-        if (timeOf(place(i)) < timeOf(own)) own = place(i);
-    }
-    for (int i = 0; i < places; ++i) {
-        const auto known = timeOf(place(i));
-        if (known && known == said) return;
-        if (known && known == before) own = place(i);
-    }
-    std::error_code missing;
-    if (said) {
-        write(own, *said);
-    } else if (timeOf(own) == before) {
-        remove(own, missing);
-    }
 }
 
 void Noes::takeBack(No no) const {

@@ -24,15 +24,17 @@ enum class No {
     // To somebody. That may be who begins the next one, and a yes to a colleague
     // takes nothing of it back.
     ToSomebody,
+    // Whichever, in another client of the same user.
+    Elsewhere,
 };
 constexpr No allNoes[] = {
-    No::Declined,           No::Paused,      No::Ended,      No::Leaving, No::ToControl, No::ToFiles,
-    No::ToUnattendedAccess, No::ToElevation, No::ToSomebody,
+    No::Declined,           No::Paused,      No::Ended,      No::Leaving,   No::ToControl, No::ToFiles,
+    No::ToUnattendedAccess, No::ToElevation, No::ToSomebody, No::Elsewhere,
 };
 
 // A folder in which each no is a file, as old as when it was last said. One side writes there: by default the
-// customer's windows do, before they tell anybody. In an agent's, the user's other clients do it, too: each
-// has a place of its own there for the last no that stands in it.
+// customer's windows do, before they tell anybody. In an agent's, the user's other clients write the one
+// that is for them.
 class Noes {
 public:
     using Time = std::filesystem::file_time_type;
@@ -60,15 +62,9 @@ public:
     void add(No no, Time said = Time::clock::now()) const;
     void takeBack(No no) const;
 
-    static constexpr int places = 8;
-    std::filesystem::path place(int number) const;
     static std::optional<Time> timeOf(const std::filesystem::path& file);
-    // In the place that says what was told before, or else in a free one, or else in the oldest.
-    void tell(std::optional<Time> said, std::optional<Time> before) const;
 
 private:
-    void write(const std::filesystem::path& file, Time said) const;
-
     std::filesystem::path _folder;
 };
 

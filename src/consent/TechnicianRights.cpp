@@ -133,7 +133,8 @@ void TechnicianRights::heed() {
     }
     // Whom they have stopped in another client, they do not expect to go on in this one. It is not told on.
     const auto heard = _word.lastHeard();
-    if (!_hasCustomer && heard > std::exchange(_heard, heard)) _answers.setPaused(true);
+    const bool isNews = std::exchange(_heard, heard) != heard;
+    if (!_hasCustomer && isNews && heard) _answers.setPaused(true);
     // It stands while they are being asked once more.
     if (hasRefusedFiles() && _answers.areFilesAllowed()) say(No::ToFiles);
     applyAnswers();
@@ -168,11 +169,9 @@ void TechnicianRights::setFirstCustomer(const std::string& user) {
     if (_answers.lastCustomer().empty()) setCustomer(user, _isCustomerAway);
 }
 
-void TechnicianRights::beginAgain(bool hasRefused) {
-    _answers.welcomeNobody();
+void TechnicianRights::welcomeNobody() {
+    _answers.reopen();
     _answers.distrustSilence();
-    // It is known where it was said.
-    if (hasRefused) _answers.setPaused(true);
     applyAnswers();
 }
 

@@ -110,9 +110,8 @@ public:
 
     // Who has begun the session. They may have left before it could ask who sits there.
     void setFirstCustomer(const std::string& user);
-    // There is another client, and they may have kept somebody out there: nobody comes unasked, nor by
-    // silence.
-    void beginAgain(bool hasRefused);
+    // Nobody comes unasked any more, nor by silence.
+    void welcomeNobody();
     // Who sits there, nobody perhaps, and who helps: what others have allowed others is not allowed them. Who
     // is away can't be asked, and needs no windows.
     void setCustomer(const std::string& user, bool isAway);

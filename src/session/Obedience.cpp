@@ -96,17 +96,16 @@ void Obedience::watch() {
 
 void Obedience::tellAgents() {
     const auto said = _word.lastToAnybody();
-    // Who has never known of any takes nothing back: the session may be over.
-    if (!said && !_told) return;
+    if (!said || said == _told) return;
     static thread_local common::SlowQuestions<bool> questions;
-    const auto tell = [said, told = _told] {
-        tellAgents(said, told);
+    const auto tell = [said = *said] {
+        tellAgents(said);
         return true;
     };
     if (questions.get(L"agents", false, tell, longestTelling)) _told = said;
 }
 
-void Obedience::tellAgents(std::optional<Time> said, std::optional<Time> before) {
+void Obedience::tellAgents(Time said) {
     // The folders are the user's, who can lead them elsewhere: so they are theirs to write to as well.
     const common::util::AsConsoleUser user;
     if (user.isMissing()) return;
@@ -116,8 +115,10 @@ void Obedience::tellAgents(std::optional<Time> said, std::optional<Time> before)
         const auto noes = consent::Noes::in(agent);
         if (agent == common::util::getModuleDirectory() || !exists(noes.folder().parent_path(), missing))
             continue;
-        if (said) common::util::createPrivateDirectory(noes.folder());
-        noes.tell(said, before);
+        common::util::createPrivateDirectory(noes.folder());
+        // One from the future is from before the clock was set back.
+        const auto known = noes.last(No::Elsewhere);
+        if (!known || *known < said || *known > Time::clock::now()) noes.add(No::Elsewhere, said);
     }
 }
 

@@ -27,7 +27,6 @@ public:
     Obedience(const Obedience&) = delete;
     Obedience& operator=(const Obedience&) = delete;
 
-    // The agents keep what stands by now.
     void stop();
 
 private:
@@ -42,7 +41,7 @@ private:
     // For the next look. False when there is none.
     bool wait();
     void tellAgents();
-    static void tellAgents(std::optional<Time> said, std::optional<Time> before);
+    static void tellAgents(Time said);
 
     common::ITaskQueue& _queue;
     consent::TechnicianRights& _rights;

@@ -45,7 +45,7 @@ std::string withForwardSlashes(const std::filesystem::path& path) {
 constexpr std::int64_t longestTimeUnwatchedMs = 20'000, longestTimeUnwatchedOfUserMs = 5000;
 constexpr std::int64_t longestFarewellMs = 20'000;
 constexpr auto longestReading = std::chrono::seconds(30);
-constexpr std::int64_t statusCheckMs = 200, nextClientMs = 500;
+constexpr std::int64_t statusCheckMs = 200, nextClientMs = 500, otherClientMs = 2000;
 // The process checker that had started the last process, if that has come to no end of its own.
 constexpr char watcherKey[] = "Watcher";
 
@@ -278,13 +278,15 @@ void ServiceApplication::initSession() {
 }
 
 void ServiceApplication::beginSession() {
-    if (_sessionParams.hasCustomer() && _rights.technician().empty()) heedOthers();
+    if (_sessionParams.hasCustomer() && isAlone())
+        _taskQueue->push([this](bool& runAgain, std::uint32_t) { runAgain = isAlone(); }, otherClientMs);
     _session.startSession();
 }
 
-// Whoever has two clients has not gone on with the second one, and a technician at work in one may have begun
-// the other.
-void ServiceApplication::heedOthers() {
+// Until somebody comes to help. Where there is another client, its customer may have stopped a technician
+// there, and a technician at work there may have begun this one.
+bool ServiceApplication::isAlone() {
+    if (!_rights.technician().empty()) return false;
     const auto hasSession = [](const std::filesystem::path& folder) {
         // A download that has been clicked again only waits for its turn.
         std::error_code unknown;
@@ -292,16 +294,10 @@ void ServiceApplication::heedOthers() {
                common::openMainFile(folder / common::sessionFile, common::IParams::AccessLevel::ReadOnly)
                    ->hasValue(param::SessionId);
     };
-    // Who has ended the other one may have gone on with this one.
-    const auto hasRefused = [](const auto& folder) {
-        const auto word = CustomersWord::in(folder);
-        return word.isAnythingSaid() && !word.isSaid(consent::No::Ended);
-    };
-    const auto others = helper::findAnswering(helper::findNeighbours(), hasSession);
-    if (others.empty()) return;
-    const bool isAnybodyOut = !helper::findAnswering(others, hasRefused).empty();
-    _logger.info("Another client is at work here%s", isAnybodyOut ? ", and keeps somebody out" : "");
-    _rights.beginAgain(isAnybodyOut);
+    if (helper::findAnswering(helper::findNeighbours(), hasSession).empty()) return true;
+    _logger.info("Another client is at work here: whoever comes needs a yes");
+    _rights.welcomeNobody();
+    return false;
 }
 
 // Started again, it would fail again, for ever. The customer reads why, and closes the client.

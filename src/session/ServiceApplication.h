@@ -85,7 +85,7 @@ private:
     void onDisplayChanged(const interprocess::ipcmessages::DisplayChanged& change);
     void initSession();
     void beginSession();
-    void heedOthers();
+    bool isAlone();
     void onNoSession();
     void createRemoteControlApplication();
     void sendToRemoteControl(const IpcMessage& message);

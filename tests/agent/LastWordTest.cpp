@@ -24,7 +24,7 @@ TEST_CASE(
     if (isHere) consent::Noes().add(No::Paused, said);
     solvane::unattended::LastWord last(*queue, [] { return 0; });
     // While it waits for the next session.
-    if (!isHere) consent::Noes().tell(said, {});
+    if (!isHere) consent::Noes().add(No::Elsewhere, said);
     last.heedOthers();
     CHECK(word.stands(No::Paused) == isKept);
     CHECK(word.hasRefusedAnybody() == isKept);

@@ -194,14 +194,12 @@ TEST_CASE("A locked screen gives no technician what another one was asked for, o
     CHECK_FALSE(gate.rights->passUnasked());
 }
 
-TEST_CASE("Nobody comes unasked by another client for the same session, nor whom the first one keeps out") {
-    const bool hasRefused = GENERATE(true, false);
+TEST_CASE("Nobody comes unasked by a second client") {
     Gate gate;
     gate.rights->setFirstCustomer("Paula");
-    gate.rights->beginAgain(hasRefused);
+    gate.rights->welcomeNobody();
     gate.meet("Paula", "Anna");
     CHECK(gate.allowed() == "");
-    CHECK(gate.rights->stands(Obstacle::Paused) == hasRefused);
     CHECK(gate.rights->isAsked(Question::Control));
     CHECK(gate.answer(Question::Control, Answer::Yes));
     CHECK(gate.allowed() == "control ");

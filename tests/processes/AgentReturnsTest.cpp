@@ -199,7 +199,13 @@ TEST_CASE(
 
     auto installation = std::async(std::launch::async,
                                    [&] { return reach.installs("1001", built("tools/next-updater.exe")); });
-    kill(static_cast<pid_t>(reach.machine.waitForProcess(agent, former)), SIGSTOP);
+    // Each of them: the first ones may be on their way out.
+    while (installation.wait_for(std::chrono::milliseconds(10)) != std::future_status::ready) {
+        for (const auto process : reach.machine.running(agent)) {
+            if (process != former && common::util::agentVersion(reach.folder()) == nextVersion)
+                kill(static_cast<pid_t>(process), SIGSTOP);
+        }
+    }
     CHECK_FALSE(installation.get());
     CHECK(reach.isBack());
     CHECK(common::util::agentVersion(reach.folder()) == common::clientVersion);

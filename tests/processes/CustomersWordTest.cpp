@@ -344,7 +344,7 @@ TEST_CASE("Who has paused a session and starts another client has not gone on, w
         contains(what, "pin") ? std::string() : parameterIn(client.folder() / "params.json", "SessionId");
     session.backend.download("/downloadApplet?" + what + id, other / "params.json");
     client.start("../other/" + std::string(service));
-    const auto search = "grep -rs 'and keeps somebody out' '" + other.string() + "' || true";
+    const auto search = "grep -rs 'Another client is at work here' '" + other.string() + "' || true";
     CHECK(Installation::waitFor([&] { return !outputOf(search).empty(); }));
 }
 
