@@ -320,9 +320,10 @@ void AppletUiProvider::setReachHandler(std::function<void()> handler) {
 
 // Where no technician is, nobody has to be paused.
 void AppletUiProvider::lookForReach() {
-    comeToFront();
     if (_options.chatEnabled) _bottomBar->showNews(_mainWindow->lookForNews());
     if (_onInReach && (!_access.isThere || _bottomBar->staysInReach())) _onInReach();
+    // Not before: it may last for no more than this moment.
+    comeToFront();
 }
 
 // Whoever finds a technician there already has the bar before anything happens.

@@ -1,3 +1,4 @@
+#include <xcb/shape.h>
 #include <QImage>
 #include <catch2/catch.hpp>
 #include <csignal>
@@ -657,6 +658,36 @@ TEST_CASE_METHOD(Windows, "the first click on a question counts, also over a ful
     run("xdotool mousemove " + std::to_string(x + width - 40) + ' ' + std::to_string(y + height - 24) +
         " click 1");
     CHECK(service.hear<RemoteControlPermissionResponse>().decline);
+}
+
+TEST_CASE_METHOD(Windows, "who can't see the sharing bar has no technician, though clicks still reach it") {
+    service.say(TechnicianAccess{true, true});
+    service.hear<ProcessVersionResponse>();
+    const platform::Screen desktop;
+    auto* const connection = desktop.connection();
+    const auto cover = xcb_generate_id(connection);
+    const std::uint32_t isUnmanaged = 1, above = XCB_STACK_MODE_ABOVE;
+    xcb_create_window(connection, XCB_COPY_FROM_PARENT, cover, desktop.root(), 0, 0, 1280, 800, 0,
+                      XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, XCB_CW_OVERRIDE_REDIRECT,
+                      &isUnmanaged);
+    xcb_shape_rectangles(connection, XCB_SHAPE_SO_SET, XCB_SHAPE_SK_INPUT, XCB_CLIP_ORDERING_UNSORTED, cover,
+                         0, 0, 0, nullptr);
+    xcb_map_window(connection, cover);
+    const auto hide = [&](std::chrono::seconds time) {
+        for (const auto end = std::chrono::steady_clock::now() + time; std::chrono::steady_clock::now() < end;
+             std::this_thread::sleep_for(10ms)) {
+            xcb_configure_window(connection, cover, XCB_CONFIG_WINDOW_STACK_MODE, &above);
+            xcb_flush(connection);
+        }
+    };
+    hide(14s);
+    while (!service.hearsNothing<ProcessVersionResponse>(0ms)) {
+    }
+    hide(3s);
+    CHECK(service.hearsNothing<ProcessVersionResponse>(0ms));
+    xcb_destroy_window(connection, cover);
+    xcb_flush(connection);
+    service.hear<ProcessVersionResponse>();
 }
 
 // It would keep the chat silent, and all other questions waiting.

@@ -160,7 +160,8 @@ Reach reachOf(const QWidget& part) {
     DWORD process = 0;
     const bool isOwn = hit && GetWindowThreadProcessId(hit, &process) && process == GetCurrentProcessId() &&
                        GetWindowInfo(hit, &met) && isSame(met.rcWindow, place);
-    return isOwn ? Reach::There : Reach::ToACover;
+    // What lets clicks through hides it all the same, if it comes back again and again.
+    return isOwn && !isCovered(window, By::WhatGivesWay) ? Reach::There : Reach::ToACover;
 }
 
 bool isWholeOnScreen(const QWidget& window) {
