@@ -1,5 +1,7 @@
 #include "widgets/AppletUiProvider.h"
 
+#include <algorithm>
+
 #include <QApplication>
 #include <QLoggingCategory>
 #include <QScreen>
@@ -15,6 +17,7 @@
 
 using interprocess::ipcmessages::DisplayChanged;
 using interprocess::ipcmessages::TechnicianAccess;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -30,6 +33,8 @@ constexpr int answerMs = 10'000;
 // A technician can choose monitors faster than frames are drawn. Only the last one counts.
 constexpr int framesRestMs = 100;
 constexpr int lookMs = 1000;
+// A click that comes sooner was meant for what was there before.
+constexpr auto unread = 800ms;
 
 // Monitors are told in the screen's own pixels, and windows are placed in those of their scale.
 std::map<std::uint32_t, QRect> mapMonitorsToScreens(const std::vector<helper::MonitorData>& monitors) {
@@ -299,8 +304,9 @@ void AppletUiProvider::showAccess(const TechnicianAccess& access) {
         _waitingPages.clear();
         ++_pauses;
     }
-    // Who was about to press "Pause" has not read "Resume".
-    if (access.isPaused != _access.isPaused) _sinceShown.start();
+    // By another client, perhaps: whoever has said no there and goes on to press "Pause" here has not read
+    // "Resume".
+    if (access.isPaused != _access.isPaused) giveTimeToRead(3s);
     _access = access;
     show();
 }
@@ -330,20 +336,25 @@ void AppletUiProvider::lookForReach() {
 bool AppletUiProvider::eventFilter(QObject* window, QEvent* event) {
     // A line from the technician brings the chat forward, from behind what the customer works with.
     const bool comesForward = event->type() == QEvent::ZOrderChange && window == _mainWindow.get();
-    if (comesForward || (event->type() == QEvent::Show && !event->spontaneous())) _sinceShown.start();
+    const bool comesUnderMouse = event->type() == QEvent::Move;
+    if (comesForward || comesUnderMouse || (event->type() == QEvent::Show && !event->spontaneous()))
+        giveTimeToRead(unread);
     if (event->type() == QEvent::Paint && !_looks.isActive()) _looks.start();
     return false;
+}
+
+void AppletUiProvider::giveTimeToRead(std::chrono::milliseconds time) {
+    _unread = std::max(_unread, QDeadlineTimer(time));
 }
 
 // What the customer has just said is seen before anybody answers.
 void AppletUiProvider::togglePause() {
     // A click that was on its way to what lay there before takes no pause back, nor does who clicks on there.
-    constexpr qint64 unreadMs = 800;
-    if (_access.isPaused && _sinceShown.isValid() && _sinceShown.elapsed() < unreadMs)
-        return _sinceShown.start();
-    _access.isPaused = !_access.isPaused;
+    const bool isUnread = _access.isPaused && !_unread.hasExpired();
     // Nor does a second click of somebody who makes sure.
-    _sinceShown.start();
+    giveTimeToRead(unread);
+    if (isUnread) return;
+    _access.isPaused = !_access.isPaused;
     if (_onPause) _onPause(_access.isPaused);
     show();
 }

@@ -1,11 +1,12 @@
 #pragma once
 
+#include <chrono>
 #include <deque>
 #include <map>
 #include <memory>
 #include <set>
 
-#include <QElapsedTimer>
+#include <QDeadlineTimer>
 #include <QObject>
 #include <QPointer>
 #include <QTimer>
@@ -61,6 +62,7 @@ private:
     void tellQuestions();
     void showNextPage();
     void lookForReach();
+    void giveTimeToRead(std::chrono::milliseconds time);
     void togglePause();
     void show();
 
@@ -88,7 +90,8 @@ private:
     QTimer _framesRest;
     // Runs from the moment when the customer can see the windows.
     QTimer _looks;
-    QElapsedTimer _sinceShown;
+    // Until then, "Resume" takes no click.
+    QDeadlineTimer _unread;
     // Receives what is done later; gone first.
     QObject _context;
 };

@@ -225,7 +225,8 @@ std::function<void()> LoginController::beginOpening(std::function<void()> next) 
     _isOpening = true;
     _openingStart = GetTickCount64();
     _sessionStore.setValue(openedKey, "1");
-    _rights.setOpenedUnattended(true);
+    // Who has just been there may only have been locked out, and is asked.
+    _rights.setOpenedUnattended(hasCustomerGone());
     // Whoever signs in then has come to the computer.
     const auto giveUp = [this, start = _openingStart, next = std::move(next)] {
         if (!_isOpening || _openingStart != start) return;

@@ -117,6 +117,28 @@ TEST_CASE_METHOD(WindowsFixture, "a pause is clicked while the technician comes 
     }
 }
 
+TEST_CASE_METHOD(WindowsFixture, "who has paused elsewhere and makes sure here has not resumed") {
+    AppletUiProvider windows({true, false, helper::ApplicationType::Attended});
+    std::optional<bool> isPaused;
+    windows.setPauseHandler([&](bool is) { isPaused = is; });
+    windows.showAccess({true, true});
+    settle();
+    QAbstractButton* button = nullptr;
+    for (const auto* const window : QApplication::topLevelWidgets()) {
+        if (auto* const found = window->findChild<QAbstractButton*>("pauseButton")) button = found;
+    }
+    REQUIRE(button);
+    interprocess::ipcmessages::TechnicianAccess paused{true, true};
+    paused.isPaused = true;
+    windows.showAccess(paused);
+    QTest::qWait(2000);
+    button->click();
+    CHECK_FALSE(isPaused);
+    QTest::qWait(1500);
+    button->click();
+    CHECK(isPaused == false);
+}
+
 TEST_CASE_METHOD(WindowsFixture, "a double click is one click, but not for as long as a program says") {
     int clicks = 0;
     OneClick<QPushButton> button;
