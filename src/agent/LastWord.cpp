@@ -53,9 +53,11 @@ void LastWord::heedOthers() {
     const auto hasRefusedNobody = [](const std::filesystem::path& folder) {
         return !CustomersWord::in(folder).isAnythingSaid();
     };
-    // Silence is no yes. What is known already gets no younger.
-    if (!_word.stands(consent::No::Paused) && helper::findAnswering(_others, hasRefusedNobody) != _others)
-        _word.add(consent::No::Paused);
+    // Silence is no yes.
+    if (helper::findAnswering(_others, hasRefusedNobody) == _others) return;
+    _word.letIn({});
+    // What is known already gets no younger.
+    if (!_word.hasRefusedAnybody()) _word.add(consent::No::ToSomebody);
 }
 
 void LastWord::look() {

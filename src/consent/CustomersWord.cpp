@@ -88,6 +88,20 @@ bool CustomersWord::keepRoom() const {
     return _own.keepRoom() && std::all_of(std::begin(allNoes), std::end(allNoes), hasRoom);
 }
 
+// As old as the no before it. Any later one makes it another's.
+void CustomersWord::letIn(const std::string& technician) const {
+    std::error_code missing;
+    remove(lastYes(), missing);
+    if (technician.empty()) return;
+    if (const auto before = lastNo(); before && common::appendToOwnFile(lastYes(), technician))
+        last_write_time(lastYes(), *before, missing);
+}
+
+bool CustomersWord::isLetIn(const std::string& technician) const {
+    const auto before = lastNo();
+    return before && Noes::timeOf(lastYes()) == before && common::readOwnFile(lastYes()) == technician;
+}
+
 bool CustomersWord::takeBack(No no, std::optional<std::int64_t> answered) const {
     if (answered) listen();
     const auto heard = Noes::timeOf(markOf(no));
@@ -133,6 +147,7 @@ std::vector<std::filesystem::path> CustomersWord::heardNoes() const {
 void CustomersWord::forget() const {
     listen();
     for (const auto no : allNoes) _own.takeBack(no);
+    letIn({});
     forgetHeard();
 }
 
@@ -140,14 +155,12 @@ void CustomersWord::keepForNext() const {
     listen();
     const auto latest = lastNo();
     std::error_code missing;
-    for (const auto no : {No::Declined, No::Ended, No::Leaving}) {
+    for (const auto no : {No::Declined, No::Paused, No::Ended, No::Leaving}) {
         // It needs no room of its own then.
-        if (!_own.stands(No::Paused)) rename(_own.fileOf(no), _own.fileOf(No::Paused), missing);
+        if (!_own.stands(No::ToSomebody)) rename(_own.fileOf(no), _own.fileOf(No::ToSomebody), missing);
+        _own.takeBack(no);
     }
-    for (const auto no : {No::Paused, No::ToSomebody}) {
-        if (latest) _own.add(no, *latest);
-    }
-    for (const auto no : {No::Declined, No::Ended, No::Leaving}) _own.takeBack(no);
+    if (latest) _own.add(No::ToSomebody, *latest);
 }
 
 } // namespace consent

@@ -76,6 +76,10 @@ public:
     bool keepRoom() const;
     // Now, or when it was said.
     void add(No no, std::optional<Time> said = {}) const { _own.add(no, said.value_or(Time::clock::now())); }
+    // A yes to this technician was the last word, or one to nobody, whatever stands against others: until
+    // another no, from whichever client.
+    void letIn(const std::string& technician) const;
+    bool isLetIn(const std::string& technician) const;
     // False when there is a later click than the one that is answered, which its time names.
     bool takeBack(No no, std::optional<std::int64_t> answered = {}) const;
     // When another user was last heard to refuse somebody; nothing when that is over. It may be told any
@@ -84,11 +88,12 @@ public:
     void forgetHeard() const;
     // At the end of the session.
     void forget() const;
-    // The same while somebody still sits there: who has said any no begins the next session with a pause,
-    // which a click ends, and keeps the rest from what they have been asked.
+    // The same while somebody still sits there. What stands is one no to somebody then, which the next
+    // session begins with, and the rest from what they have been asked.
     void keepForNext() const;
 
 private:
+    std::filesystem::path lastYes() const { return folder() / "customer-let-in"; }
     std::optional<Time> lastOf(std::initializer_list<No> noes) const;
     // From other users, and not gone on from here.
     std::vector<std::filesystem::path> heardNoes() const;

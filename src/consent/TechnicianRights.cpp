@@ -159,10 +159,21 @@ void TechnicianRights::setCustomer(const std::string& user, bool isAway) {
         if (!_hasCustomer && formerWord.folder() != _word.folder())
             _word.hear(formerWord.folder(), formerWord.lastNo());
         heed();
-        if (isHeld || (!_hasCustomer && _word.hasRefusedAnybody())) say(No::Paused);
+        if (isHeld) say(No::Paused);
+        pauseWhoMayBeRefused();
     }
     applyAnswers();
     _changed();
+}
+
+// With an agent, nobody has asked for whoever begins a session or takes it over.
+void TechnicianRights::pauseWhoMayBeRefused() {
+    if (_hasCustomer || asker().empty() || !_word.hasRefusedAnybody() ||
+        _answers.latest(Question::Control) == Answer::Yes || _word.isLetIn(asker()))
+        return;
+    // It gets no younger by that.
+    if (!_word.stands(No::Paused)) _word.add(No::Paused, _word.lastNo());
+    say(No::Paused);
 }
 
 void TechnicianRights::setFirstCustomer(const std::string& user) {
@@ -183,9 +194,7 @@ void TechnicianRights::setTechnician(const std::string& givenName) {
     _answers.setTechnician(name);
     if (name != former) {
         _isOpenedUnattended = false;
-        // With an agent, whoever takes over may be the one who was refused, and nobody asked for them.
-        const bool isUnclear = !needsYes(_answers.control()) && _answers.control() != Answer::Yes;
-        if (!_hasCustomer && !former.empty() && isUnclear && _word.hasRefusedAnybody()) say(No::Paused);
+        if (former.empty() || !needsYes(_answers.control())) pauseWhoMayBeRefused();
     }
     applyAnswers();
     // Who takes over may be no better off, but the customer is asked for them.
@@ -197,6 +206,7 @@ void TechnicianRights::setAsker(const std::string& givenName) {
     interrupt(name);
     if (name != asker()) withdrawQuestion();
     _answers.setAsker(name);
+    if (technician().empty()) pauseWhoMayBeRefused();
 }
 
 // Who was paused can come back, also in the next session.
@@ -235,6 +245,7 @@ void TechnicianRights::applyAnswers() {
 
 bool TechnicianRights::require(Question question) {
     const bool isResting = _word.isFresh(noTo(question));
+    if (question == Question::Control) _word.letIn({});
     _answers.require(question, isResting);
     applyAnswers();
     // Somebody else may ask than before.
@@ -300,6 +311,7 @@ bool TechnicianRights::hear(Question question, Answer answer, const std::optiona
             endPause();
         }
         heed();
+        if (!isRefused()) _word.letIn(asker());
     }
     return isAnswered;
 }

@@ -26,7 +26,6 @@ TEST_CASE(
     // While it waits for the next session.
     if (!isHere) consent::Noes().add(No::Elsewhere, said);
     last.heedOthers();
-    CHECK(word.stands(No::Paused) == isKept);
     CHECK(word.hasRefusedAnybody() == isKept);
     word.forget();
 }

@@ -40,7 +40,8 @@ struct User {
 
     bool showsScreen(const std::string& technician) const {
         const auto word = words.at(technician);
-        return !paused && (word == Word::Trusted || word == Word::Allowed);
+        const bool isElse = lastLetIn && lastLetIn != technician && word == Word::Trusted;
+        return !paused && !isElse && (word == Word::Trusted || word == Word::Allowed);
     }
     // Not even the logon screen is for whom they have refused last.
     bool hasRefusedLast(const std::string& technician) const { return declined.count(technician) > 0; }
@@ -100,6 +101,10 @@ struct User {
     std::optional<std::string> paused;
     // Somebody, and has neither resumed nor gone since.
     bool hasRefused = false;
+    // To whom, if that was their last word.
+    std::optional<std::string> lastYes;
+    // The same from the session before this one, in which somebody was kept out.
+    std::optional<std::string> lastLetIn;
     // Also where the client has paused by itself.
     bool isHeld = false;
 };
@@ -230,6 +235,8 @@ private:
         _rights->set(Obstacle::QuestionOpen, false);
 
         user().hasRefused |= answer == Answer::No;
+        if (answer == Answer::No) user().lastYes.reset();
+        if (answer == Answer::Yes && question == Question::Control) user().lastYes = technician;
         if (question == Question::Control) user().answer(answer, technician, _asker, isPauseOlder);
         // This one names nobody.
         else if (answer == Answer::Yes && technician == _technician)
@@ -240,6 +247,7 @@ private:
         tell(_name + " pauses");
         _rights->say(No::Paused);
         user().paused = _technician;
+        user().lastYes.reset();
         if (_question) _question->isPauseOlder = false;
     }
     void resume() {
@@ -247,6 +255,7 @@ private:
         tell(_name + " resumes");
         _rights->resume({});
         user().endPause(_technician);
+        user().lastLetIn.reset();
         user().hasRefused = false;
     }
     void leave() {
@@ -301,7 +310,7 @@ private:
         for (const auto& word : words()) {
             if (word.folder() != own.folder()) own.hear(word.folder(), word.lastNo());
         }
-        if (own.hasRefusedAnybody()) own.add(No::Paused);
+        own.keepForNext();
         beginSession();
     }
     void beginSession() {
@@ -310,9 +319,15 @@ private:
         _technician.clear();
         handOver();
         for (const auto* const name : {"Paula", "Quinn", ""}) {
+            const auto lastYes = _users[name].lastYes;
             _users[name] = User(!_hasCustomer || name == _name);
+            _users[name].lastYes = lastYes;
             // Who sat there for the former one has paused nobody in this one.
-            if (wordOf(name).stands(No::Paused)) _users[name].paused = name == _name ? _technician : "";
+            const auto word = wordOf(name);
+            if (word.stands(No::Paused))
+                _users[name].paused = name == _name ? _technician : "";
+            else if (word.hasRefusedAnybody())
+                _users[name].lastLetIn = lastYes.value_or("");
         }
     }
     // As the windows and the session do after each change.

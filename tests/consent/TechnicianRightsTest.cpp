@@ -259,7 +259,7 @@ TEST_CASE("Where no new file can be made, the next session still begins as the l
     clicks.add(no);
     const bool isSaid = word.isSaid(no);
     word.keepForNext();
-    const bool isKept = word.stands(No::Paused);
+    const bool isKept = word.stands(No::ToSomebody);
     REQUIRE(setrlimit(RLIMIT_NOFILE, &before) == 0);
     CHECK(isSaid);
     CHECK(isKept);
@@ -288,7 +288,7 @@ TEST_CASE("Only who has said no has a rest, a longer one each time") {
 }
 
 TEST_CASE("A no gives a rest from every technician, in the next session too, until the customer goes on") {
-    Gate gate;
+    Gate gate(false);
     // Who has asked before, too.
     gate.meet("Paula", "Ben");
     REQUIRE(gate.rights->require(Question::Control));
@@ -310,12 +310,43 @@ TEST_CASE("A no gives a rest from every technician, in the next session too, unt
         CHECK(gate.allowed() == "");
         CHECK(gate.rights->isAsked(Question::Control));
         CHECK(gate.answer(Question::Control, Answer::Yes));
-        CHECK(gate.allowed() == "control ");
+        CHECK(gate.allowed() == "control files");
     }
     SECTION("or somebody else sits there") {
         gate.meet("Quentin", "Carl");
         CHECK(gate.rights->isAsked(Question::Control));
     }
+}
+
+TEST_CASE(
+    "An agent's next session is for whom the customer has let in since their last no, and for no other") {
+    Gate gate(false);
+    gate.meet("Paula", "Anna");
+    REQUIRE(gate.rights->require(Question::Control));
+    REQUIRE(gate.answer(Question::Control, Answer::No));
+    gate.rights->endPause();
+    std::this_thread::sleep_for(std::chrono::milliseconds(1600));
+    REQUIRE(gate.rights->require(Question::Control));
+    REQUIRE(gate.answer(Question::Control, Answer::Yes));
+    const auto next = [&] {
+        gate.store->clear();
+        gate.word("Paula").keepForNext();
+        gate.restart();
+    };
+    next();
+    gate.meet("Paula", "Anna");
+    CHECK(gate.allowed() == "control files");
+    gate.rights->setTechnician("Ben");
+    CHECK(gate.allowed() == "");
+    CHECK(gate.rights->stands(Obstacle::Paused));
+    // Who has come meanwhile has cost her nothing, but another no does.
+    next();
+    gate.meet("Paula", "Anna");
+    CHECK(gate.allowed() == "control files");
+    gate.word("Paula").add(No::Ended);
+    next();
+    gate.meet("Paula", "Anna");
+    CHECK(gate.allowed() == "");
 }
 
 TEST_CASE("A no holds for whoever has asked while the question was open") {
