@@ -94,8 +94,8 @@ int package::run() {
     common::Logger::flush();
     // The agent's logger process delivers what is in its own folder.
     const std::filesystem::path folder = params.getValue(param::wd);
-    if (isUpdate && std::filesystem::exists(folder / "unattended.json")) log->write(folder);
-    if (!isUpdate && result != 0) log->write(common::util::getModuleDirectory());
+    if (isUpdate && std::filesystem::exists(folder / "unattended.json")) log->write(folder / "service");
+    if (!isUpdate && result != 0) log->write(common::util::getAppDataFolder());
     common::Logger::shutdown();
     return result;
 }

@@ -24,8 +24,8 @@ void UpdaterLog::write(const common::LogRecord& record, int) {
 
 // The mark that no more follows stands in a field that nobody reads.
 void UpdaterLog::write(const std::filesystem::path& folder) const {
-    if (_lines.empty() || common::util::createPrivateDirectory(folder / "appdata")) return;
-    common::replaceFile(text::toWide((folder / "appdata" / "UnattendedUpdater.csv").string()),
+    if (_lines.empty() || common::util::createPrivateDirectory(folder)) return;
+    common::replaceFile(text::toWide((folder / "UnattendedUpdater.csv").string()),
                         _lines.substr(0, _lines.size() - 1) + ";finished\n");
 }
 

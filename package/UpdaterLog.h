@@ -13,7 +13,7 @@ class UpdaterLog final : public common::ILoggerSink {
 public:
     UpdaterLog() : ILoggerSink("updater") {}
 
-    // Below the installation's folder.
+    // Into that folder.
     void write(const std::filesystem::path& folder) const;
 
     // ILoggerSink

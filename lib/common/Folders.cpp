@@ -16,7 +16,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-fs::path makeOwn(const char* name) {
+fs::path makeOwn(const fs::path& name) {
     const auto folder = getModuleDirectory() / name;
     if (const auto error = createPrivateDirectory(folder))
         Logger("Folders").error("cannot make %s: %s", folder.c_str(), error.message().c_str());
@@ -46,6 +46,10 @@ fs::path getAppDataFolder() {
 
 fs::path getServiceFolder() {
     return makeOwn("service");
+}
+
+fs::path getServiceLogFolder() {
+    return makeOwn(getServiceFolder() / "logs");
 }
 
 fs::path getCurrentDirectory() {

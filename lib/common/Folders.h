@@ -21,6 +21,8 @@ std::filesystem::path getAppDataFolder();
 // "service" beside it, for what only those processes keep that run as the service does: crash reports, events
 // that wait for the servers, passwords. No windows write there, so neither does who sits at the computer.
 std::filesystem::path getServiceFolder();
+// In it, for logs that nobody may keep from being written.
+std::filesystem::path getServiceLogFolder();
 
 std::filesystem::path getCurrentDirectory();
 std::filesystem::path getSystemDirectory();

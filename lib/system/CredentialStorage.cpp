@@ -26,7 +26,12 @@ bool isService() {
 class ServiceFile {
 public:
     bool save(const std::wstring& target, const std::wstring& user, const std::wstring& secret) {
-        return _content.setValue(text::toUtf8(target), text::toUtf8(user + L'\n' + secret));
+        // So that the file never gets too long to be read. Whoever is at the computer can name ever new ones.
+        constexpr std::size_t most = 300;
+        const auto key = text::toUtf8(target);
+        const auto keys = _content.keys();
+        return (keys.size() < most || keys.count(key) != 0) &&
+               _content.setValue(key, text::toUtf8(user + L'\n' + secret));
     }
     bool load(const std::wstring& target, std::wstring& user, std::wstring& secret) const {
         const auto both = text::toWide(_content.getValue(text::toUtf8(target)));

@@ -65,11 +65,12 @@ platform::ServiceStartType startTypeOf(SC_HANDLE manager, LPCWSTR name) {
 
 // -- Programs
 
-// One on a drive that doesn't answer in time has no description.
-std::wstring describeProgram(const std::wstring& command) {
-    static common::SlowQuestions<std::wstring> questions;
-    const auto describe = [command] { return getFileDescription(command); };
-    return questions.get(command, {}, describe, std::chrono::seconds(1));
+// One on a drive that doesn't answer in time tells nothing.
+template <typename Text>
+Text askProgram(const std::wstring& path, Text (*question)(const std::wstring& path)) {
+    static common::SlowQuestions<Text> questions;
+    return questions.get(
+        path, {}, [=] { return question(path); }, std::chrono::seconds(1));
 }
 
 std::wstring getProductProperty(const std::wstring& code, const wchar_t* name) {
@@ -131,7 +132,7 @@ std::vector<std::wstring> subkeysOf(HKEY root, const wchar_t* path) {
 
 platform::BrowserInfo describeBrowser(const std::wstring& name, const std::wstring& command) {
     const auto location = unquoteCommand(command);
-    return {name, location, getFileVersion(location)};
+    return {name, location, askProgram(location, getFileVersion)};
 }
 
 } // namespace
@@ -173,7 +174,7 @@ std::vector<platform::StartupApplication> SystemInformation::getStartupApplicati
             common::util::RegKey key;
             if (RegOpenKeyExW(root, path, 0, KEY_READ | view, key.receive()) != ERROR_SUCCESS) continue;
             for (const auto& [name, command] : getRegistryValues(key.get()))
-                programs.push_back({name, describeProgram(command), command, type});
+                programs.push_back({name, askProgram(command, getFileDescription), command, type});
         }
     }
     return programs;

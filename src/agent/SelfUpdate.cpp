@@ -47,7 +47,6 @@ void SelfUpdate::checkRegularly() {
     const auto inMilliseconds = _params.getInt(param::UpdatePeriodInMs, 0);
     _queue.push(
         [this](bool& runAgain, std::uint32_t) {
-            _params.setValue(param::UpdateTryCount, "0");
             check();
             runAgain = true;
         },
@@ -74,8 +73,7 @@ void SelfUpdate::start(const std::string& version, const std::string& url) {
     _metrics.report({tags::unattendedUpdateRequested, {{names::version, version}}});
     // The computer may be off each night.
     const auto today = std::to_string(std::time(nullptr) / (dayInMinutes * 60));
-    if (version != _params.getValue(param::LastUpdateVersion) ||
-        today != _params.getValue(param::UpdateTryDay)) {
+    if (today != _params.getValue(param::UpdateTryDay)) {
         _params.setValue(param::UpdateTryDay, today);
         _params.setValue(param::UpdateTryCount, "0");
     } else if (const auto tries = _params.getInt(param::UpdateTryCount, 0); tries < 0 || tries >= mostTries) {

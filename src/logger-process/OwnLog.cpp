@@ -95,7 +95,7 @@ public:
 } // namespace
 
 std::string setupOwnLog(const std::string& namePrefix) {
-    ownLog().folder.setPath(QString::fromStdString(common::util::getAppDataFolder().string()));
+    ownLog().folder.setPath(QString::fromStdString(common::util::getServiceLogFolder().string()));
     ownLog().namePrefix = QString::fromStdString(namePrefix);
     removeOldOwnLogFiles();
     ownLog().path = openOwnLogFile();

@@ -4,8 +4,8 @@
 
 namespace loggerprocess {
 
-// The logger process's log of itself: a few files in the application-data folder, into which goes everything
-// that is logged through Qt, on any thread, and what the client's own logger has from Warning on.
+// The logger process's log of itself: a few files in getServiceLogFolder, into which goes everything that is
+// logged through Qt, on any thread, and what the client's own logger has from Warning on.
 
 // Prepares the log and returns the file in use.
 std::string setupOwnLog(const std::string& namePrefix);

@@ -13,7 +13,7 @@ namespace {
 
 Q_LOGGING_CATEGORY(category, "LogCollector")
 
-constexpr auto updaterLog = "appdata/UnattendedUpdater.csv";
+constexpr auto updaterLog = "service/UnattendedUpdater.csv";
 constexpr auto finishMark = "finished";
 constexpr qint64 endBytes = 10;
 

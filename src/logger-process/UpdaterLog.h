@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-// The log that the agent's updater leaves in "appdata" in the current directory. It has no connection to the
+// The log that the agent's updater leaves in "service" in the current directory. It has no connection to the
 // logger process of its own.
 namespace loggerprocess {
 

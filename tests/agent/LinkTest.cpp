@@ -526,22 +526,22 @@ TEST_CASE("An update that can't start, or is none, is left alone after some trie
     Agent agent;
     agent.updates->canStart = false;
     agent.updates->isNewer = GENERATE(true, false);
+    const bool areMany = GENERATE(false, true);
     agent.controller->checkForUpdate();
     const auto triesOf = [&](int offers) {
         const auto before = agent.updates->downloads;
         for (int offer = 0; offer < offers; ++offer) {
-            agent.say(R"({"Type":"UpdateYourself","DownloadUrl":"u","NewVersion":"6"})");
+            const auto version = std::to_string(areMany ? 6 + agent.updates->downloads : 6);
+            agent.say(R"({"Type":"UpdateYourself","DownloadUrl":"u","NewVersion":")" + version + "\"}");
             agent.pass(0);
         }
         return agent.updates->downloads - before;
     };
     CHECK(triesOf(30) == 20);
-    SECTION("of an agent that runs on") {
-        agent.pass(24 * 3'600'000);
-    }
-    SECTION("or was off at night") {
-        agent.params.setValue(param::UpdateTryDay, "1");
-    }
+    // The agent's own regular look makes no new day of it.
+    agent.pass(24 * 3'600'000);
+    CHECK(triesOf(1) == 0);
+    agent.params.setValue(param::UpdateTryDay, "1");
     CHECK(triesOf(1) == 1);
 }
 

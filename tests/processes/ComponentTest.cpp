@@ -252,7 +252,8 @@ void play(const std::string& name, std::chrono::minutes limit, const std::string
         if (result != 0u) std::cout << tested.failures();
         CHECK((result ? "ended with " + std::to_string(*result) : "got stuck at " + tested.step()) ==
               "ended with 0");
-        secrets.checkThatTheyAreKept(folder / "appdata");
+        for (const auto* const logs : {"appdata", "service/logs"})
+            secrets.checkThatTheyAreKept(folder / logs);
     }
     CHECK(runningIn(folder) == std::vector<std::string>());
 }

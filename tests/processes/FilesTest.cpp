@@ -403,6 +403,7 @@ TEST_CASE("Whatever comes in a file's way, both sides hear how it ended, and the
     session.technician("chat 1 /diag logupload");
     isWhole("Former.log", bytes);
     CHECK(customer::sees("file Finished VeyradeskService.log"));
+    CHECK(customer::sees("file Finished VeyradeskLoggerProcess_"));
 }
 
 TEST_CASE("When the technician ends the session, the customer reads which file is lost, and then leaves") {

@@ -32,7 +32,7 @@ class LoggerTest {
 public:
     explicit LoggerTest(const std::string& host = "127.0.0.1") {
         fs::copy_file(built("tests/TelemetrySender"), client.folder() / "TelemetrySender");
-        for (const auto& folder : {appData, cache}) fs::create_directory(folder);
+        fs::create_directory(cache);
         trustAuthority();
         const auto port = server.url().substr(server.url().rfind(':'));
         client.writeOwn(R"("MonitoringUrl":"https://)" + host + port + R"(","MonitoringApiKey":")" +
@@ -101,10 +101,8 @@ public:
     }
     std::string ownLog() const {
         std::string text;
-        for (const auto& file : fs::directory_iterator(appData)) {
-            if (file.path().filename().string().find("LoggerProcess_") == std::string::npos) continue;
-            text += contentsOf(file.path());
-        }
+        std::error_code missing;
+        for (const auto& file : fs::directory_iterator(logs, missing)) text += contentsOf(file.path());
         return text;
     }
     bool waitForOwnLog(const std::string& text) const {
@@ -120,7 +118,7 @@ public:
     int timesListening() const { return timesLogged("ocket server is listening"); }
 
     const Installation client;
-    const fs::path appData = client.folder() / "appdata", cache = client.folder() / "service";
+    const fs::path cache = client.folder() / "service", logs = cache / "logs";
     const StandIn server;
     unsigned logger = 0;
     std::map<std::string, int> reported;
@@ -294,12 +292,12 @@ TEST_CASE("People whose folders have the same name have their events collected a
     const auto folder = first.client.machine().folder() / "somebody else" / first.client.folder().filename();
     fs::create_directories(folder);
     fs::copy(first.client.folder(), folder, fs::copy_options::recursive);
-    fs::remove_all(folder / "appdata");
+    fs::remove_all(folder / "service");
     const auto second = first.client.start((folder / program).string(), {"-SessionType", "Attended"});
     const auto firstOwner = first.startOwner();
     const auto secondOwner =
         first.client.start((folder / "TelemetrySender").string(), {"Service", "7", "1", "stay"});
-    const auto search = "grep -qs '"s + owned + "' '" + (folder / "appdata").string() + "/'*.log";
+    const auto search = "grep -qs '"s + owned + "' '" + (folder / "service/logs").string() + "/'*.log";
     CHECK(Installation::waitFor([&] { return std::system(search.c_str()) == 0; }));
     CHECK(first.timesLogged(owned) == 1);
     for (const auto process : {firstOwner, secondOwner}) kill(static_cast<pid_t>(process), SIGKILL);
@@ -371,7 +369,7 @@ TEST_CASE("A main process has its events collected to the last one, also when th
 
 TEST_CASE("The updater's log is sent as events") {
     LoggerTest test;
-    std::ofstream(test.appData / "UnattendedUpdater.csv")
+    std::ofstream(test.cache / "UnattendedUpdater.csv")
         << "t;Info;Updater;f;tag-1;s;message \"one\";1;2;more;fields\r\n"
            "t;Info;Updater;f;tag-2;s;too short;1\r\n"
            "t;Info;Updater;f;;s;finished;1;2\r\n";
@@ -405,15 +403,15 @@ TEST_CASE("The logger process keeps five old files of its own log and one of at 
     test.crash();
     const int size = GENERATE(1'048'575, 1'048'576);
     CAPTURE(size);
-    for (const auto& file : fs::directory_iterator(test.appData)) fs::remove(file.path());
+    for (const auto& file : fs::directory_iterator(test.logs)) fs::remove(file.path());
     for (int age = 0; age < 7; ++age) {
-        const auto file = test.appData / ("VeyradeskLoggerProcess_" + std::to_string(age) + ".log");
+        const auto file = test.logs / ("VeyradeskLoggerProcess_" + std::to_string(age) + ".log");
         std::ofstream(file) << std::string(age == 0 ? size : 1, '.');
         fs::last_write_time(file, fs::file_time_type::clock::now() - std::chrono::hours(age + 1));
     }
     test.start();
-    const auto newest = test.appData / "VeyradeskLoggerProcess_0.log";
+    const auto newest = test.logs / "VeyradeskLoggerProcess_0.log";
     CHECK((fs::file_size(newest) > 1'048'576) == (size == 1'048'575));
-    CHECK(fs::exists(test.appData / "VeyradeskLoggerProcess_4.log"));
-    CHECK_FALSE(fs::exists(test.appData / "VeyradeskLoggerProcess_5.log"));
+    CHECK(fs::exists(test.logs / "VeyradeskLoggerProcess_4.log"));
+    CHECK_FALSE(fs::exists(test.logs / "VeyradeskLoggerProcess_5.log"));
 }

@@ -482,8 +482,9 @@ TEST_CASE("The most talkative log opens nobody's way into the session, nor to wh
     session.technician("chat 1 /diag get_log_level");
     REQUIRE(customer::sees("get_log_level == 0"));
     int logs = 0;
-    for (const auto& file : std::filesystem::directory_iterator(client.folder() / "appdata")) {
-        if (file.path().extension() != ".log") continue;
+    for (const auto& file : std::filesystem::recursive_directory_iterator(client.folder())) {
+        const auto folder = file.path().parent_path().filename();
+        if (file.path().extension() != ".log" || (folder != "appdata" && folder != "logs")) continue;
         ++logs;
         std::ifstream stream(file.path());
         for (std::string line; std::getline(stream, line);) {

@@ -295,6 +295,12 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
     reach.service.tell("offer-update 6.3");
     REQUIRE(isBack());
     CHECK(std::filesystem::last_write_time(program) != after);
+    // What a package has done is told by the agent's logger process.
+    CHECK(Installation::waitFor([&] {
+        const auto events = reach.service.events();
+        return std::any_of(events.begin(), events.end(),
+                           [](const auto& event) { return contains(event, R"("app":"UnattendedUpdater")"); });
+    }));
 
     // One that is killed where it has stopped the service does not cost the computer its agent.
     reach.service.tell("update 1 6.4");

@@ -396,6 +396,8 @@ TEST_CASE("Both network clients find the same proxy, wherever and however it was
         {"", "", set, "10.*;Service.Test", service, ""},
         {"", "", set, "test;*.example;other*", service, set},
         {"", "", set, "s*v*ce.*t", service, ""},
+        // Nobody has so many.
+        {"", "", set, "*.test;" + std::string(100'000, 'x'), service, set},
         {"", "", set, manyStars + 'b', "https://" + std::string(60, 'a') + "/", set},
         {"", "", set, "<local>", "https://service/", ""},
         {"", "", set, "<local>", service, set},

@@ -1,7 +1,11 @@
 #include "system/SystemInformation.h"
 
+#include <sys/stat.h>
+
+#include <algorithm>
 #include <catch2/catch.hpp>
 
+#include "common/RegKey.h"
 #include "platform/state/Settings.h"
 #include "support/ActAs.h"
 #include "support/TestMachine.h"
@@ -64,6 +68,21 @@ TEST_CASE("the network adapters are those that stay with the computer") {
         INFO(name);
         CHECK((name == "lo" || std::filesystem::exists("/sys/class/net/" + name + "/device")));
     }
+}
+
+TEST_CASE("A program on a drive that does not answer is described without its version") {
+    const TestMachine machine;
+    const auto program = machine.folder() / "silent";
+    REQUIRE(mkfifo(program.c_str(), 0600) == 0);
+    common::util::RegKey key;
+    REQUIRE(RegCreateKeyExW(HKEY_CURRENT_USER,
+                            L"SOFTWARE\\Clients\\StartMenuInternet\\Silent\\shell\\open\\command", 0, nullptr,
+                            REG_OPTION_NON_VOLATILE, KEY_ALL_ACCESS, nullptr, key.receive(),
+                            nullptr) == ERROR_SUCCESS);
+    const auto command = text::toWide(program.string());
+    REQUIRE(common::util::writeText(key.get(), L"", command) == ERROR_SUCCESS);
+    const auto browsers = SystemInformation().getBrowsers();
+    CHECK(std::count(browsers.begin(), browsers.end(), platform::BrowserInfo{L"Silent", command, {}}) == 1);
 }
 
 TEST_CASE("the host id stays the same until a fact of the computer changes") {

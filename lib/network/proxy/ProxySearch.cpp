@@ -26,9 +26,11 @@ constexpr std::uint16_t usualPort = 8080;
 
 using SystemText = std::unique_ptr<wchar_t, void* (*)(void*)>;
 
+// Empty for what is longer than anybody's: each search reads it, and a service keeps it on the disk.
 std::string take(LPWSTR text) {
+    constexpr std::size_t most = 100'000;
     const SystemText owner(text, GlobalFree);
-    return text ? text::toUtf8(text) : std::string();
+    return text && wcsnlen(text, most) < most ? text::toUtf8(text) : std::string();
 }
 
 struct UserSettings {

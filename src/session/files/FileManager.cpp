@@ -73,8 +73,11 @@ bool mayBeSent(const FileTransferInfo& info, const std::filesystem::path& place)
     }
     // Whoever sits at the computer can put links among the logs, to what only the service may read.
     std::error_code unknown;
+    const auto isIn = [&](const std::filesystem::path& folder) {
+        return std::filesystem::equivalent(place.parent_path(), folder, unknown);
+    };
     return place.filename() == info.name &&
-           std::filesystem::equivalent(place.parent_path(), common::util::getAppDataFolder(), unknown) &&
+           (isIn(common::util::getAppDataFolder()) || isIn(common::util::getServiceLogFolder())) &&
            std::filesystem::hard_link_count(place, unknown) == 1;
 }
 
