@@ -1,9 +1,11 @@
 // All windows of the desktop at once, of whatever program. Real, on X11.
 
 #include <algorithm>
+#include <cstring>
 #include <stdexcept>
 #include <vector>
 
+#include "dwmapi.h"
 #include "platform/desktop/Composition.h"
 #include "platform/desktop/ForeignWindows.h"
 #include "platform/system/Errors.h"
@@ -73,13 +75,30 @@ HWND GetWindow(HWND handle, UINT relation) try {
             found = reinterpret_cast<HWND>(ULONG_PTR{window->owner});
             return;
         }
-        window =
-            std::find_if(std::next(window), windows.end(), [](const auto& next) { return next.isShown; });
-        if (window != windows.end()) found = toHandle(window->window);
+        // The hidden ones, too.
+        if (++window != windows.end()) found = toHandle(window->window);
     });
     return found;
 } catch (const std::runtime_error&) {
     return nullptr;
+}
+
+BOOL IsWindowVisible(HWND handle) try {
+    bool isShown = false;
+    useWindows([&](WindowTree& tree) {
+        tree.look();
+        isShown = tree.find(xWindowOf(handle)) != nullptr;
+    });
+    return isShown;
+} catch (const std::runtime_error&) {
+    return FALSE;
+}
+
+HRESULT DwmGetWindowAttribute(HWND handle, DWORD attribute, void* value, DWORD size) {
+    if (attribute != DWMWA_CLOAKED || size != sizeof(DWORD)) return E_INVALIDARG;
+    const DWORD isHidden = !IsWindowVisible(handle);
+    std::memcpy(value, &isHidden, size);
+    return S_OK;
 }
 
 // A window that has closed counts for as long as its frame is on the screen.

@@ -81,6 +81,7 @@ constexpr DWORD ERROR_CLIPBOARD_NOT_OPEN = 1418;
 using HRESULT = LONG;
 constexpr HRESULT S_OK = 0;
 constexpr HRESULT E_FAIL = static_cast<HRESULT>(0x80004005);
+constexpr HRESULT E_INVALIDARG = static_cast<HRESULT>(0x80070057);
 constexpr HRESULT RPC_E_TOO_LATE = static_cast<HRESULT>(0x80010119);
 constexpr HRESULT REGDB_E_CLASSNOTREG = static_cast<HRESULT>(0x80040154);
 

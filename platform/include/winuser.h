@@ -71,6 +71,8 @@ constexpr UINT MB_ICONWARNING = 0x00000030;
 constexpr int IDOK = 1;
 int MessageBoxW(HWND owner, LPCWSTR text, LPCWSTR title, UINT type);
 
+BOOL IsWindowVisible(HWND window);
+
 constexpr DWORD WS_CAPTION = 0x00C00000;
 constexpr DWORD WS_SYSMENU = 0x00080000;
 

@@ -50,11 +50,11 @@ LastWord::LastWord(common::ITaskQueue& queue, std::function<std::uint64_t()> las
 void LastWord::heedOthers() {
     look();
     _word.keepForNext();
-    const auto hasRefusedNobody = [](const std::filesystem::path& folder) {
-        return !CustomersWord::in(folder).isAnythingSaid();
+    const auto isHeard = [](const std::filesystem::path& folder) {
+        return !CustomersWord::in(folder).hasUnheardClick();
     };
     // Silence is no yes.
-    if (helper::findAnswering(_others, hasRefusedNobody) == _others) return;
+    if (helper::findAnswering(_others, isHeard) == _others) return;
     _word.letIn({});
     // What is known already gets no younger.
     if (!_word.hasRefusedAnybody()) _word.add(consent::No::ToSomebody);

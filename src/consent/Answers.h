@@ -58,7 +58,7 @@ public:
     // Nobody may be there, though somebody is signed in.
     void distrustSilence();
 
-    // Who begins another client for the same session has let in there whom they wanted.
+    // Whoever comes needs a yes.
     void welcomeNobody();
 
     // Who sits there has said no, and the windows are still to say to which question.

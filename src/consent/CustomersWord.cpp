@@ -64,9 +64,9 @@ void CustomersWord::listen() const {
     questions.get(folder().wstring(), false, copy, patience);
 }
 
-bool CustomersWord::isAnythingSaid() const {
-    return hasRefusedAnybody() || std::any_of(std::begin(allNoes), std::end(allNoes),
-                                              [this](No no) { return unheard(no).has_value(); });
+bool CustomersWord::hasUnheardClick() const {
+    return std::any_of(std::begin(allNoes), std::end(allNoes),
+                       [this](No no) { return unheard(no).has_value(); });
 }
 
 std::optional<CustomersWord::Time> CustomersWord::lastOf(std::initializer_list<No> noes) const {
@@ -156,6 +156,8 @@ void CustomersWord::keepForNext() const {
     const auto latest = lastNo();
     std::error_code missing;
     for (const auto no : {No::Declined, No::Paused, No::Ended, No::Leaving}) {
+        // The clock may have been set back since.
+        if (const auto said = last(no); said && said != Noes::timeOf(lastYes())) letIn({});
         // It needs no room of its own then.
         if (!_own.stands(No::ToSomebody)) rename(_own.fileOf(no), _own.fileOf(No::ToSomebody), missing);
         _own.takeBack(no);

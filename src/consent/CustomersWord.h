@@ -54,7 +54,7 @@ public:
     void listen() const;
     // For others than the main process: also a click that it has not heard yet.
     bool isSaid(No no) const { return stands(no) || unheard(no); }
-    bool isAnythingSaid() const;
+    bool hasUnheardClick() const;
 
     bool stands(No no) const { return _own.stands(no); }
     std::optional<Time> last(No no) const { return _own.last(no); }

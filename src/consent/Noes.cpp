@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <string>
 
 #include "common/Folders.h"
 #include "common/OwnFile.h"

@@ -181,6 +181,7 @@ void TechnicianRights::setFirstCustomer(const std::string& user) {
 }
 
 void TechnicianRights::welcomeNobody() {
+    _answers.welcomeNobody();
     _answers.reopen();
     _answers.distrustSilence();
     applyAnswers();
@@ -194,7 +195,7 @@ void TechnicianRights::setTechnician(const std::string& givenName) {
     _answers.setTechnician(name);
     if (name != former) {
         _isOpenedUnattended = false;
-        if (former.empty() || !needsYes(_answers.control())) pauseWhoMayBeRefused();
+        if (!needsYes(_answers.control())) pauseWhoMayBeRefused();
     }
     applyAnswers();
     // Who takes over may be no better off, but the customer is asked for them.

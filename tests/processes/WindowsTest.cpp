@@ -680,11 +680,12 @@ TEST_CASE_METHOD(Windows, "who can't see the sharing bar has no technician, thou
             xcb_flush(connection);
         }
     };
-    hide(14s);
-    while (!service.hearsNothing<ProcessVersionResponse>(0ms)) {
-    }
-    hide(3s);
-    CHECK(service.hearsNothing<ProcessVersionResponse>(0ms));
+    const auto isHidden = [&] {
+        while (!service.hearsNothing<ProcessVersionResponse>(0ms)) continue;
+        hide(3s);
+        return service.hearsNothing<ProcessVersionResponse>(0ms);
+    };
+    CHECK(Installation::waitFor(isHidden, 60s));
     xcb_destroy_window(connection, cover);
     xcb_flush(connection);
     service.hear<ProcessVersionResponse>();

@@ -10,6 +10,7 @@
 #include <QWidget>
 #include <QWindow>
 
+#include "dwmapi.h"
 #include "system/ClientProcess.h"
 #include "wingdi.h"
 #include "winuser.h"
@@ -54,17 +55,27 @@ bool givesWay(const WINDOWINFO& other, DWORD process, const WINDOWINFO& window) 
     return !isClients || ((window.dwStyle & WS_CAPTION) && !(other.dwStyle & WS_CAPTION));
 }
 
+// The system counts some windows as visible that it does not draw.
+bool isDrawn(HWND window) {
+    DWORD isCloaked = 0;
+    return IsWindowVisible(window) &&
+           (DwmGetWindowAttribute(window, DWMWA_CLOAKED, &isCloaked, sizeof(isCloaked)) != S_OK ||
+            !isCloaked);
+}
+
 enum class By { Anything, WhatGivesWay };
 
-bool isCovered(const QWidget& window, By what) {
+// All of it, or a part.
+bool isCovered(const QWidget& window, By what, const RECT* part = nullptr) {
     const HWND handle = handleOf(window);
     WINDOWINFO own{sizeof(WINDOWINFO), {}, 0};
     if (!GetWindowInfo(handle, &own)) return false;
+    const RECT& area = part ? *part : own.rcWindow;
     HWND above = handle;
     while ((above = GetWindow(above, GW_HWNDPREV))) {
         WINDOWINFO other{sizeof(WINDOWINFO), {}, 0};
         DWORD process = 0;
-        if (GetWindowInfo(above, &other) && meet(own.rcWindow, other.rcWindow) &&
+        if (isDrawn(above) && GetWindowInfo(above, &other) && meet(area, other.rcWindow) &&
             GetWindowThreadProcessId(above, &process) && !isPartOf(handle, above, process) &&
             (what == By::Anything || givesWay(other, process, own))) {
             return true;
@@ -161,7 +172,8 @@ Reach reachOf(const QWidget& part) {
     const bool isOwn = hit && GetWindowThreadProcessId(hit, &process) && process == GetCurrentProcessId() &&
                        GetWindowInfo(hit, &met) && isSame(met.rcWindow, place);
     // What lets clicks through hides it all the same, if it comes back again and again.
-    return isOwn && !isCovered(window, By::WhatGivesWay) ? Reach::There : Reach::ToACover;
+    const RECT pixel{middle.x(), middle.y(), middle.x() + 1, middle.y() + 1};
+    return isOwn && !isCovered(window, By::WhatGivesWay, &pixel) ? Reach::There : Reach::ToACover;
 }
 
 bool isWholeOnScreen(const QWidget& window) {
