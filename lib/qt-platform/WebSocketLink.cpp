@@ -29,6 +29,9 @@ constexpr int openingLimitMs = 30'000;
 // Qt gives each of the servers' addresses 30 s, and the first may lead nowhere, as IPv6 in many networks.
 constexpr int connectingLimitMs = 75'000;
 constexpr int closingLimitMs = 5'000;
+// Both sides of a link say something every 3 s.
+constexpr std::chrono::seconds longestSilence(5);
+constexpr std::chrono::minutes shortestUse(1);
 // The longest is what a technician has copied, for the customer's clipboard. Who sends more loses the link.
 constexpr quint64 mostMessageBytes = 64 << 20;
 // Nor does an answer to the request for a link take more pieces, or larger ones. Qt would keep all its lines.
@@ -184,7 +187,10 @@ void WebSocketLink::internalOpen(const QNetworkRequest& request) {
             if (!_wasConnected && ++pieces > mostOpeningPieces)
                 onWebSocketError(QAbstractSocket::NetworkError);
         });
-        connect(connection, &QAbstractSocket::readyRead, this, &WebSocketLink::checkUnsent);
+        connect(connection, &QAbstractSocket::readyRead, this, [this] {
+            _heard = std::chrono::steady_clock::now();
+            checkUnsent();
+        });
     }
 }
 
@@ -199,6 +205,7 @@ void WebSocketLink::internalClose() {
 void WebSocketLink::onWebSocketConnected() {
     _limit.stop();
     _wasConnected = true;
+    _connected = _heard = std::chrono::steady_clock::now();
     if (auto* const connection = _socket->findChild<QAbstractSocket*>()) connection->setReadBufferSize(0);
     way().SetHindrance(Hindrance::None);
     // There is a way without: a question that is still open has outlived its reason, and the next is a new
@@ -250,6 +257,7 @@ void WebSocketLink::end() {
     if (_wasConnected) {
         // Whatever a file has met since.
         way().SetHindrance(Hindrance::None);
+        if (!wasOfUse()) way().SetFailed();
     } else if (!_wasClosed) {
         const auto status = statusIn(_errorText);
         way().SetHindrance(status ? network::toHindrance(status)
@@ -294,4 +302,11 @@ bool WebSocketLink::isConnected() const {
 
 bool WebSocketLink::usesProxy() const {
     return _socket && _socket->proxy().type() != QNetworkProxy::NoProxy;
+}
+
+// A proxy may let each link open, and then swallow what is said or cut it. Whoever closes a link that goes on
+// has other reasons.
+bool WebSocketLink::wasOfUse() const {
+    const auto now = std::chrono::steady_clock::now();
+    return now - _heard < longestSilence && (_wasClosed || now - _connected >= shortestUse);
 }

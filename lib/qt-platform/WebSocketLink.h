@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <map>
 #include <memory>
@@ -79,6 +80,7 @@ private:
     network::INetworkConnectivity& way() const;
     bool isConnected() const;
     bool usesProxy() const;
+    bool wasOfUse() const;
 
     Owner& _owner;
     const OwnerCalls _calls;
@@ -93,6 +95,7 @@ private:
     QTimer _limit{this};
     QList<QSslError::SslError> _ignoredSslErrors;
     QList<QSslError> _sslErrors;
+    std::chrono::steady_clock::time_point _connected, _heard;
     bool _wasConnected = false;
     bool _wasClosed = false;
     bool _isEnding = false;

@@ -4,14 +4,15 @@
 
 #include "common/ScopedHandle.h"
 #include "system/Sessions.h"
+#include "text/Text.h"
 #include "windows.h"
 #include "wtsapi32.h"
 
 namespace common::util {
 
-AsConsoleUser::AsConsoleUser() {
+AsConsoleUser::AsConsoleUser() : _session(wts::GetServedSession()) {
     ScopedHandle token;
-    if (WTSQueryUserToken(wts::GetServedSession(), token.receive())) {
+    if (WTSQueryUserToken(_session, token.receive())) {
         _isOther = true;
         // Going on would do with the system's rights what this user may not.
         if (!ImpersonateLoggedOnUser(token.get())) std::abort();
@@ -22,6 +23,10 @@ AsConsoleUser::AsConsoleUser() {
 
 AsConsoleUser::~AsConsoleUser() {
     if (_isOther) RevertToSelf();
+}
+
+std::string AsConsoleUser::name() const {
+    return _isOther ? text::toUtf8(wts::GetSessionDomainAndUserName(_session)) : std::string();
 }
 
 } // namespace common::util

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 namespace common::util {
 
 // While it lives, this thread of a process of the system account acts as the user whom that serves. Other
@@ -15,8 +17,11 @@ public:
     bool isOther() const { return _isOther; }
     // Whether this is a service, and nobody is.
     bool isMissing() const { return _isMissing; }
+    // domain\user of whom a service acts as.
+    std::string name() const;
 
 private:
+    const unsigned long _session;
     bool _isOther = false, _isMissing = false;
 };
 

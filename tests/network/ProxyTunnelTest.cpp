@@ -16,6 +16,7 @@
 #include "support/LogLines.h"
 #include "support/ServerProcess.h"
 #include "support/UserProxy.h"
+#include "system/CredentialStorage.h"
 
 #ifdef __SANITIZE_ADDRESS__
 // NTLM's library keeps what it fetches from OpenSSL. Only whole stacks tell that it was that one.
@@ -75,6 +76,51 @@ TEST_CASE("A service does not prove its own account to a proxy, which anybody ma
     login.ProcessChallenge({});
     CHECK_FALSE(login.CanAuthenticate());
     CHECK(log.count("InitializeSecurityContext") == 0);
+}
+
+TEST_CASE("A proxy gets no login of who signs in while it thinks, unless the computer has chosen it") {
+    using Case = std::tuple<bool, bool, bool>;
+    const auto [isOther, isComputers, getsLogin] =
+        GENERATE(values<Case>({{false, false, true}, {true, false, false}, {true, true, true}}));
+    const std::string scheme = GENERATE("Basic realm=\"x\"", "NTLM");
+    CAPTURE(isOther, isComputers, scheme);
+    NetworkClient client;
+    const LogLines log;
+    const auto console = platform::consoleSession().value();
+    const auto next = isOther ? platform::putAccount(L"other", false) : console.user.value();
+    std::atomic<bool> isAnswered = false;
+    const RawServer proxy([&, &scheme = scheme](RawServer::Socket& socket) {
+        RawServer::readHead(socket);
+        platform::signIn(next, false);
+        RawServer::say(
+            socket, "HTTP/1.1 407 Who?\r\nProxy-Authenticate: " + scheme + "\r\nContent-Length: 0\r\n\r\n");
+        isAnswered = RawServer::readHead(socket).find("Proxy-Authorization") != std::string::npos;
+    });
+
+    common::credentialstorage::CredentialStorage storage;
+    {
+        const ActAs user({next.sid, console.id, false});
+        network::ProxyPasswords(&storage).enter(nameOf(proxy), {"anna", "geheim"});
+    }
+    isComputers ? static_cast<void>(setenv("http_proxy", nameOf(proxy).c_str(), 1))
+                : setUserProxy(nameOf(proxy));
+    setenv(platform::identityVariable.data(), toText(platform::systemIdentity()).c_str(), 1);
+    const auto connectivity = client.factory().GetNetworkConnectivity();
+    connectivity->SetProxyPasswords(std::make_shared<network::ProxyPasswords>(&storage));
+    const auto found = connectivity->FindProxy("http://service.test/");
+    REQUIRE(found.ToString() == nameOf(proxy));
+    // Other tests write to the copy of the last user's settings at the same time.
+    connectivity->SetProxy(found);
+    REQUIRE(platform::signOut(console.id));
+    const auto status = client.ask("http://service.test/").status;
+    unsetenv(platform::identityVariable.data());
+    unsetenv("http_proxy");
+
+    CHECK(isAnswered == getsLogin);
+    // Nor is anybody asked for one.
+    CHECK(status != 407);
+    CHECK((log.count("InitializeSecurityContext") > 0) == (getsLogin && scheme == "NTLM"));
+    CHECK(connectivity->GetHindrance() == network::Hindrance::Proxy);
 }
 
 TEST_CASE("Whoever stands in a proxy's place does not get its password in a form that can be read") {

@@ -11,8 +11,11 @@
 
 #include "NotingSocket.h"
 #include "TestService.h"
+#include "network/RawServer.h"
 #include "network/proxy/NetworkConnectivityWindows.h"
 #include "network/proxy/ProxyRelay.h"
+#include "platform/machine/SessionChanges.h"
+#include "platform/state/Sessions.h"
 #include "qt-platform/RelayedProxies.h"
 #include "support/ActAs.h"
 #include "support/Inbox.h"
@@ -366,6 +369,57 @@ TEST_CASE("Another proxy is another question, also while the first one's is open
     setUserProxy(nameOf(other));
     socket->open(client.address());
     CHECK(socket.next(2) == Events{"proxy " + nameOf(other) + " asks", "disconnected"});
+}
+
+TEST_CASE("While nobody is signed in, a service leaves a proxy that opens each link and is of no use then") {
+    const bool isCut = GENERATE(true, false);
+    CAPTURE(isCut);
+    TestPlatform client;
+    EchoServer server;
+    const RawServer proxy([&](RawServer::Socket& socket) {
+        RawServer::readHead(socket);
+        RawServer::say(socket, "HTTP/1.1 200 Come in\r\n\r\n");
+        RawServer::Socket next(socket.get_executor());
+        next.connect({boost::asio::ip::address_v4::loopback(), server.port()});
+        RawServer::say(next, RawServer::readHead(socket));
+        RawServer::say(socket, RawServer::readHead(next));
+        if (!isCut) RawServer::readHead(socket);
+    });
+    REQUIRE(platform::signOut(platform::consoleSession()->id));
+    setenv(platform::identityVariable.data(), toText(platform::systemIdentity()).c_str(), 1);
+    // The service's own settings stand for the last user's, whose copy other tests write to at the same time.
+    setUserProxy("127.0.0.1:" + std::to_string(proxy.port()));
+    // Leads to this computer too, but not past the proxy.
+    const std::string host = "0.0.0.0";
+    NotingSocket socket(client);
+    const auto open = [&](std::size_t events = 1) {
+        socket->open("ws://" + host + ':' + std::to_string(server.port()));
+        return socket.next(events);
+    };
+    const auto close = [&] {
+        socket->close();
+        return socket.next();
+    };
+    CHECK(open(isCut ? 2 : 1).front() == connected);
+    if (!isCut) {
+        client.runUntil([] { return false; }, std::chrono::seconds(6));
+        CHECK(close() == Events{"disconnected"});
+    }
+    // That one is of use, however short: it is its owner who ends it.
+    for (int i = 0; i < 2; ++i) {
+        CHECK(open() == Events{connected});
+        socket->sendTextMessage("hello");
+        CHECK(socket.next() == Events{"text hello"});
+        CHECK(close() == Events{"disconnected"});
+    }
+    CHECK(proxy.connections() == 1);
+    // Perhaps the proxy has become the only way.
+    CHECK(open() == Events{connected});
+    server.closeLinks();
+    CHECK(socket.next() == Events{"disconnected"});
+    CHECK(open(isCut ? 2 : 1).front() == connected);
+    CHECK(proxy.connections() == 2);
+    unsetenv(platform::identityVariable.data());
 }
 
 TEST_CASE("Both network clients find the same proxy, wherever and however it was set") {

@@ -34,6 +34,8 @@ public:
     // Of the latest attempt to get through. Whoever has made it says so; any thread may.
     virtual void SetHindrance(Hindrance hindrance) = 0;
     virtual Hindrance GetHindrance() const = 0;
+    // Something got through and was of no use: nothing that is in the way, but a failure all the same.
+    virtual void SetFailed() = 0;
     // Asked once for each attempt that would go through a proxy. When nobody is signed in, it is the last
     // user's, and may lead nowhere although it says "200": the next attempt after a failure goes the other
     // way.

@@ -52,11 +52,12 @@ void NTLMAuthentication::startAnew() {
 bool NTLMAuthentication::acquireCredentials() {
     std::wstring user, domain, password;
     SEC_WINNT_AUTH_IDENTITY_W identity{};
-    // Never the account of a service: whoever sits there has chosen the proxy, which may be a program of
-    // theirs.
+    // Never the account of a service, nor of who has come since: whoever has chosen the proxy may have made
+    // it a program of theirs.
     std::optional<common::util::AsConsoleUser> console;
     if (_isCurrentUser) {
         console.emplace();
+        if (!_account->isFor(*console)) return false;
         _isCurrentUser = !console->isMissing();
     }
     if (!_isCurrentUser) {

@@ -17,7 +17,7 @@ URL NetworkConnectivity::FindProxy(const std::string& url) {
 }
 
 void NetworkConnectivity::SetHindrance(Hindrance hindrance) {
-    if (hindrance != Hindrance::None) _hasFailed = true;
+    if (hindrance != Hindrance::None) SetFailed();
     if (_hindrance.exchange(hindrance) != hindrance && hindrance != Hindrance::None)
         _logger.info("On the way to the servers: %s", toString(hindrance));
 }

@@ -23,6 +23,7 @@ public:
     std::shared_ptr<ProxyPasswords> GetProxyPasswords() const override { return _passwords; }
     void SetHindrance(Hindrance hindrance) override;
     Hindrance GetHindrance() const override { return _hindrance; }
+    void SetFailed() override { _hasFailed = true; }
     bool TriesWithoutProxy() override;
     SocketSignals& GetSocketSignals() override { return _signals; }
 

@@ -16,6 +16,9 @@ public:
     ProxyAccount(std::shared_ptr<ProxyPasswords> passwords, std::string proxy)
         : _passwords(std::move(passwords)), _proxy(std::move(proxy)) {}
 
+    // Whether it may be told that it is this user.
+    bool isFor(const common::util::AsConsoleUser& user) const { return _passwords->isFor(_proxy, user); }
+
     // Looks for a login to give in this form. False when there is none.
     bool choose(Form form) {
         _form = form;

@@ -12,6 +12,7 @@
 namespace network {
 namespace {
 
+using common::util::AsConsoleUser;
 using Form = ProxyPasswords::Form;
 
 constexpr auto pauseAfterRefusal = std::chrono::hours(1);
@@ -35,6 +36,16 @@ std::string nameOf(const std::string& proxy, Form form) {
     return nameOf(proxy, "Basic");
 }
 
+std::string copyOf(const std::string& name, const std::string& user) {
+    return user.empty() ? name : name + '/' + user;
+}
+
+// Whether a proxy may be answered for whom the console serves. It is from this user's settings, or from the
+// computer's if there is no name.
+bool isServed(const std::string& user, const AsConsoleUser& console) {
+    return !console.isOther() || user.empty() || console.name() == user;
+}
+
 } // namespace
 
 std::string nameOfProxy(const std::string& host, std::uint16_t port) {
@@ -44,27 +55,25 @@ std::string nameOfProxy(const std::string& host, std::uint16_t port) {
 
 ProxyPasswords::ProxyPasswords(common::credentialstorage::ICredentialStorage* storage) : _storage(storage) {}
 
-void ProxyPasswords::setUser(const std::string& user) {
+void ProxyPasswords::learn(const std::string& proxy, const std::string& user, const ProxyLogin& login) {
     const std::lock_guard lock(_mutex);
-    _user = user;
+    _users[proxy] = user;
+    const auto name = nameOf(proxy, Form::Basic);
+    if (login.isComplete() && !load(name, user).isComplete()) _unstored[copyOf(name, user)] = login;
 }
 
-std::string ProxyPasswords::copyOf(const std::string& name) const {
-    return _user.empty() ? name : name + '/' + _user;
+bool ProxyPasswords::isFor(const std::string& proxy, const AsConsoleUser& user) {
+    const std::lock_guard lock(_mutex);
+    return isServed(_users[proxy], user);
 }
 
 void ProxyPasswords::enter(const std::string& proxy, const ProxyLogin& login) {
     const std::lock_guard lock(_mutex);
     const auto question = _questions.find(proxy);
-    saveForUser(nameOf(proxy, question == _questions.end() ? Form::Basic : question->second), login);
+    saveForUser(nameOf(proxy, question == _questions.end() ? Form::Basic : question->second), _users[proxy],
+                login);
     if (question != _questions.end()) _questions.erase(question);
     _refusals.erase(proxy);
-}
-
-void ProxyPasswords::learn(const std::string& proxy, const ProxyLogin& login) {
-    const std::lock_guard lock(_mutex);
-    const auto name = nameOf(proxy, Form::Basic);
-    if (!load(name).isComplete()) _unstored[name] = login;
 }
 
 ProxyLogin ProxyPasswords::find(const std::string& proxy, Form form) {
@@ -81,9 +90,10 @@ ProxyLogin ProxyPasswords::find(const std::string& proxy, Form form) {
 
 // Each form has its own password: at the same address, another network may have another proxy.
 ProxyLogin ProxyPasswords::choose(const std::string& proxy, Form form) {
+    const auto& user = _users[proxy];
     std::vector<std::string> safer;
     for (const auto& each : forms) {
-        const auto login = load(nameOf(proxy, each.name));
+        const auto login = load(nameOf(proxy, each.name), user);
         if (!login.isComplete()) continue;
         const bool isTooGood = std::find(safer.begin(), safer.end(), login.password) != safer.end();
         if (each.form <= form && !isTooGood) return login;
@@ -96,18 +106,18 @@ ProxyLogin ProxyPasswords::choose(const std::string& proxy, Form form) {
         return {};
     }
     // The one of an earlier version belongs to the first proxy that asks.
-    const auto former = load(storageName);
+    const auto former = load(storageName, user);
     if (former.isComplete()) {
-        saveForUser(nameOf(proxy, form), former);
-        saveForUser(storageName, {});
+        saveForUser(nameOf(proxy, form), user, former);
+        saveForUser(storageName, user, {});
     }
     return former;
 }
 
 void ProxyPasswords::accept(const std::string& proxy, Form form, const ProxyLogin& login) {
     const std::lock_guard lock(_mutex);
-    const auto name = copyOf(nameOf(proxy, form));
-    if (!(loadOwn(name) == login)) save(name, login);
+    const auto copy = copyOf(nameOf(proxy, form), _users[proxy]);
+    if (!(loadOwn(copy, copy) == login)) save(copy, login);
 }
 
 void ProxyPasswords::refuse(const std::string& proxy, const ProxyLogin& login) {
@@ -116,33 +126,41 @@ void ProxyPasswords::refuse(const std::string& proxy, const ProxyLogin& login) {
     common::Logger("ProxyPasswords").warning("The proxy %s refuses the password.", proxy.c_str());
 }
 
-ProxyLogin ProxyPasswords::load(const std::string& name) const {
-    // The service's own are for the time when nobody is signed in. Whoever is chooses the proxy, and would
-    // get what another user has entered.
-    const common::util::AsConsoleUser console;
-    return loadOwn(console.isMissing() ? copyOf(name) : name);
+ProxyLogin ProxyPasswords::load(const std::string& name, const std::string& user) const {
+    const AsConsoleUser console;
+    if (!isServed(user, console)) return {};
+    const auto copy = copyOf(name, user);
+    return loadOwn(console.isMissing() ? copy : name, copy);
 }
 
-ProxyLogin ProxyPasswords::loadOwn(const std::string& name) const {
-    if (const auto found = _unstored.find(name); found != _unstored.end()) return found->second;
+ProxyLogin ProxyPasswords::loadOwn(const std::string& name, const std::string& copy) const {
+    if (const auto found = _unstored.find(copy); found != _unstored.end()) return found->second;
     std::wstring user, password;
     const bool isStored = _storage && _storage->load(text::toWide(name), user, password);
     return isStored ? ProxyLogin{text::toUtf8(user), text::toUtf8(password)} : ProxyLogin();
 }
 
-void ProxyPasswords::saveForUser(const std::string& name, const ProxyLogin& login) {
-    if (const common::util::AsConsoleUser console; console.isOther()) save(name, login);
-    save(copyOf(name), login);
+void ProxyPasswords::saveForUser(const std::string& name, const std::string& user, const ProxyLogin& login) {
+    bool isStored = true;
+    {
+        const AsConsoleUser console;
+        if (!isServed(user, console)) return;
+        if (console.isOther()) isStored = store(name, login);
+    }
+    save(copyOf(name, user), login, isStored);
 }
 
-void ProxyPasswords::save(const std::string& name, const ProxyLogin& login) {
-    _unstored.erase(name);
-    if (_storage &&
-        _storage->save(text::toWide(name), text::toWide(login.user), text::toWide(login.password)))
-        return;
+bool ProxyPasswords::store(const std::string& name, const ProxyLogin& login) const {
+    return _storage &&
+           _storage->save(text::toWide(name), text::toWide(login.user), text::toWide(login.password));
+}
+
+void ProxyPasswords::save(const std::string& copy, const ProxyLogin& login, bool isStored) {
+    _unstored.erase(copy);
+    if (store(copy, login) && isStored) return;
     common::Logger("ProxyPasswords")
         .warning("failed to store credentials, only in-memory storage is available");
-    _unstored[name] = login;
+    _unstored[copy] = login;
 }
 
 } // namespace network

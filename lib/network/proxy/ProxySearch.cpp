@@ -12,7 +12,6 @@
 #include "common/OwnFile.h"
 #include "network/URL.h"
 #include "system/ConsoleUser.h"
-#include "system/Sessions.h"
 #include "text/IgnoreCase.h"
 #include "text/Text.h"
 #include "text/json/JsonRecord.h"
@@ -61,8 +60,12 @@ UserSettings readSettings() {
     std::optional<common::util::AsConsoleUser> user(std::in_place);
     const bool isUserMissing = user->isMissing(), isOtherUser = user->isOther();
     if (!readSettings(settings)) settings.searchesNetwork = true;
+    const auto name = user->name();
     user.reset();
     if (!isUserMissing && !isOtherUser) return settings;
+    // Who has just signed out is the last user for the next search. Without a name, theirs would be the
+    // computer's.
+    if (isOtherUser && name.empty()) return {};
 
     constexpr auto member = "settings";
     const auto path = common::util::getServiceFolder() / "proxy.json";
@@ -72,7 +75,7 @@ UserSettings readSettings() {
             persistence::deserializeUnder(member, last, settings);
         return settings;
     }
-    settings.user = text::toUtf8(common::wts::GetServedUserName());
+    settings.user = name;
     // A password may stand beside a proxy.
     const bool isSecret = settings.proxies.find('@') != std::string::npos;
     const auto current = isSecret ? std::string() : persistence::serializeUnder(member, settings);
@@ -213,7 +216,9 @@ ProxyAddress ProxySearch::find(std::string scheme, const std::string& host, Prox
     // The computer itself is behind no proxy.
     if (isLike(name, "localhost") || isLike(name, "127.*") || name == "::1") return {};
     const auto environment = askEnvironment(scheme, name);
-    const auto set = environment ? *environment : askSystem(scheme, name, passwords);
+    // What the environment says is the computer's.
+    std::string user;
+    const auto set = environment ? *environment : askSystem(scheme, name, user);
     if (set.empty()) return {};
     const auto proxy = read(set);
     if (!proxy) {
@@ -222,15 +227,14 @@ ProxyAddress ProxySearch::find(std::string scheme, const std::string& host, Prox
     }
     const auto address = nameOfProxy(proxy->address.host, proxy->address.port);
     _logger.debug("Proxy: %s", address.c_str());
-    if (proxy->login.isComplete()) passwords.learn(address, proxy->login);
+    passwords.learn(address, user, proxy->login);
     return proxy->address;
 }
 
-std::string ProxySearch::askSystem(const std::string& scheme, const std::string& host,
-                                   ProxyPasswords& passwords) {
+std::string ProxySearch::askSystem(const std::string& scheme, const std::string& host, std::string& user) {
     const auto start = std::chrono::steady_clock::now();
     auto settings = readSettings();
-    passwords.setUser(settings.user);
+    user = settings.user;
     const bool isAutomatic = settings.searchesNetwork || !settings.script.empty();
     _logger.debug("GetProxyForURL - URL: %s://%s; auto proxy: %d", scheme.c_str(), host.c_str(), isAutomatic);
     const bool isFound = isAutomatic && findAutomatically(_session, scheme + "://" + host + '/', settings);

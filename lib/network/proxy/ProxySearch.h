@@ -21,7 +21,8 @@ public:
     ProxyAddress find(std::string scheme, const std::string& host, ProxyPasswords& passwords);
 
 private:
-    std::string askSystem(const std::string& scheme, const std::string& host, ProxyPasswords& passwords);
+    // Also tells whose settings it is from, unless they are the computer's.
+    std::string askSystem(const std::string& scheme, const std::string& host, std::string& user);
 
     common::Logger _logger{"NetworkConnectivity"};
     void* const _session;

@@ -155,7 +155,9 @@ ProxyTunnel::ErrorCode ProxyTunnel::authenticate(const IHTTPResponse& answer) {
     connectivity->GetSocketSignals().proxyAuthentication(
         ToProxyAuthenticationMethod(_scheme->GetSchemeName()));
     _scheme->ProcessChallenge(challenge.parameters);
-    return _scheme->CanAuthenticate() ? ErrorCode::NoError : ErrorCode::ProxyAuthRequired;
+    if (_scheme->CanAuthenticate()) return ErrorCode::NoError;
+    // Somebody else has signed in since the proxy was chosen. The next search finds theirs.
+    return _account->isFor({}) ? ErrorCode::ProxyAuthRequired : ErrorCode::TcpConnectFailed;
 }
 
 } // namespace network
