@@ -32,7 +32,7 @@ constexpr int departureMs = 5000;
 constexpr int answerMs = 10'000;
 // A technician can choose monitors faster than frames are drawn. Only the last one counts.
 constexpr int framesRestMs = 100;
-constexpr int lookMs = 1000;
+constexpr int lookMs = 1000, turnMs = 200;
 // A click that comes sooner was meant for what was there before.
 constexpr auto unread = 800ms;
 
@@ -158,6 +158,14 @@ void AppletUiProvider::open(Dialog* dialog) {
     tellQuestions();
     keepInFront(*dialog);
     dialog->openOver(_mainWindow.get());
+    showInTurn(dialog);
+}
+
+// Who is on the way to "Yes" at another client's question would say it to a technician's here.
+void AppletUiProvider::showInTurn(Dialog* dialog) {
+    if (_questions.count(dialog) == 0) return;
+    if (qobject_cast<PermissionDialog*>(dialog) && isAskedElsewhere())
+        return QTimer::singleShot(turnMs, dialog, [this, dialog] { showInTurn(dialog); });
     if (_mainWindow->isVisible()) comeForward(*_mainWindow);
     dialog->show();
 }

@@ -62,6 +62,7 @@ private:
     void tellQuestions();
     void showNextPage();
     void lookForReach();
+    void showInTurn(Dialog* dialog);
     void giveTimeToRead(std::chrono::milliseconds time);
     void togglePause();
     void show();

@@ -92,7 +92,8 @@ bool CustomersWord::keepRoom() const {
 void CustomersWord::letIn(const std::string& technician) const {
     std::error_code missing;
     remove(lastYes(), missing);
-    if (technician.empty()) return;
+    // Who is about to end the session lets nobody into the next one.
+    if (technician.empty() || stands(No::Leaving)) return;
     if (const auto before = lastNo(); before && common::appendToOwnFile(lastYes(), technician))
         last_write_time(lastYes(), *before, missing);
 }

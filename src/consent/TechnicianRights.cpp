@@ -134,7 +134,8 @@ void TechnicianRights::heed() {
     // Whom they have stopped in another client, they do not expect to go on in this one. It is not told on.
     const auto heard = _word.lastHeard();
     const bool isNews = std::exchange(_heard, heard) != heard;
-    if (!_hasCustomer && isNews && heard) _answers.setPaused(true);
+    if (!_hasCustomer && isNews && heard && !asker().empty() && !_word.isLetIn(asker()))
+        _answers.setPaused(true);
     // It stands while they are being asked once more.
     if (hasRefusedFiles() && _answers.areFilesAllowed()) say(No::ToFiles);
     applyAnswers();

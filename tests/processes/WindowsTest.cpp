@@ -691,6 +691,31 @@ TEST_CASE_METHOD(Windows, "who can't see the sharing bar has no technician, thou
     service.hear<ProcessVersionResponse>();
 }
 
+TEST_CASE_METHOD(Windows, "a technician's question waits until another client's has been answered") {
+    const auto other = client.folder().parent_path() / "other";
+    std::filesystem::create_directory(other);
+    for (const auto& file : std::filesystem::directory_iterator(client.folder())) {
+        if (file.is_regular_file() && file.path().extension() != ".txt")
+            std::filesystem::copy_file(file, other / file.path().filename());
+    }
+    SpokenService otherService(other);
+    client.start("../other/" + std::string(program));
+    REQUIRE(otherService.hasWindows());
+    REQUIRE(chatIsActive());
+    // Brings it to the front.
+    service.say(chat("1", "Hello!"));
+    std::this_thread::sleep_for(1s);
+    press("Escape");
+    REQUIRE(dialogIsActive());
+    const auto question = run("xdotool getactivewindow");
+    otherService.say(RemoteControlPermissionRequest{"Eve", {}});
+    std::this_thread::sleep_for(2s);
+    CHECK(run("xdotool getactivewindow") == question);
+    press("Tab Return");
+    service.hear<CustomerCloseRequest>();
+    CHECK(dialogIsActive("“Eve” is here to help"));
+}
+
 // It would keep the chat silent, and all other questions waiting.
 TEST_CASE_METHOD(Windows, "no question can be hidden") {
     service.say(FileBrowserPermissionRequest{});

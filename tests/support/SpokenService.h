@@ -15,11 +15,11 @@
 // The service as the windows know it, speaking for the test.
 class SpokenService {
 public:
-    explicit SpokenService(const Installation& client) : _output(client.folder() / "heard.txt") {
-        const std::string name = "VeyradeskService.exe";
-        client.install(built("tests/SpokenService"), name);
-        _input = popen(
-            ("exec '" + (client.folder() / name).string() + "' > '" + _output.string() + "'").c_str(), "we");
+    explicit SpokenService(const Installation& client) : SpokenService(installIn(client)) {}
+    // Of a copy of such a client.
+    explicit SpokenService(const std::filesystem::path& client) : _output(client / "heard.txt") {
+        _input =
+            popen(("exec '" + (client / name).string() + "' > '" + _output.string() + "'").c_str(), "we");
     }
     ~SpokenService() { pclose(_input); }
     SpokenService(const SpokenService&) = delete;
@@ -49,6 +49,11 @@ public:
     }
 
 private:
+    static constexpr char name[] = "VeyradeskService.exe";
+    static std::filesystem::path installIn(const Installation& client) {
+        client.install(built("tests/SpokenService"), name);
+        return client.folder();
+    }
     bool find(const std::string& text) const {
         std::ifstream file(_output);
         for (std::string line; std::getline(file, line);) {

@@ -1,6 +1,7 @@
 #include "widgets/chat/MainWindow.h"
 
 #include <algorithm>
+#include <utility>
 
 #include <QCloseEvent>
 #include <QGuiApplication>
@@ -150,6 +151,7 @@ QToolButton* MainWindow::createButton(const char* name, const QString& text, con
 
 void MainWindow::showAccess(const interprocess::ipcmessages::TechnicianAccess& access) {
     _isTechnicianKeptOut = access.isPaused || access.isKeptOut;
+    if (!_isTechnicianKeptOut && std::exchange(_hasMissedSomething, false)) showNow();
     _pauseButton->setEnabled(access.isThere);
     _pauseButton->setText(access.isPaused ? tr("QMSG_RESUME_BUTTON") : tr("QMSG_PAUSE_BUTTON"));
     _pauseButton->setIcon(access.isPaused ? _resumeIcon : _pauseIcon);
@@ -183,7 +185,7 @@ void MainWindow::showAside() {
 
 void MainWindow::showNow() {
     if (!_options.chatEnabled) return;
-    const bool wasRead = isVisible() && canBeRead(*this);
+    const bool wasRead = canBeRead(*this);
     if (comeForward(*this)) {
         _input->takeFocus();
     } else if (!wasRead) {
@@ -257,6 +259,7 @@ void MainWindow::onItemAdded(ChatMessageContainerWidget::ChatItemType type) {
     // much is written meanwhile. A question stays in front until it is answered.
     // Who has been paused puts no "Resume" below the customer's mouse, and who was refused not the place to
     // write.
+    _hasMissedSomething |= _isTechnicianKeptOut;
     if (!isActiveWindow() && !isAnythingAsked(*this) && !_isTechnicianKeptOut) showNow();
 }
 

@@ -76,6 +76,8 @@ private:
     QToolButton* _pauseButton;
     // Nobody whom the customer has let in writes there.
     bool _isTechnicianKeptOut = false;
+    // What has come meanwhile did not bring the window forward.
+    bool _hasMissedSomething = false;
     QToolButton* _endButton;
     QScrollArea* _scrollArea;
     ChatMessageContainerWidget* _messages;

@@ -184,6 +184,15 @@ bool isWholeOnScreen(const QWidget& window) {
 }
 
 bool canBeRead(const QWidget& window) {
-    return window.windowHandle()->isExposed() && isLegible(window) && !isCovered(window, By::Anything) &&
-           isDesktopThere();
+    return window.isVisible() && window.windowHandle()->isExposed() && isLegible(window) &&
+           !isCovered(window, By::Anything) && isDesktopThere();
+}
+
+bool isAskedElsewhere() {
+    const HWND window = GetForegroundWindow();
+    DWORD process = 0;
+    // Of a client's windows, only questions belong to one that is shown, and may be typed into.
+    return window && IsWindowVisible(GetWindow(window, GW_OWNER)) &&
+           GetWindowThreadProcessId(window, &process) && process != GetCurrentProcessId() &&
+           helper::isNeighbour(process, helper::ApplicationType::AttendedUi);
 }

@@ -22,6 +22,9 @@ bool isWholeOnScreen(const QWidget& window);
 // of it.
 bool canBeRead(const QWidget& window);
 
+// Whether another client's question has the keyboard.
+bool isAskedElsewhere();
+
 // The same place, or the next one where all of it is on the screen. Any program can say that taskbars leave
 // next to nothing of that.
 QRect movedOnto(const QScreen& screen, QRect place);
