@@ -29,8 +29,8 @@ constexpr int openingLimitMs = 30'000;
 // Qt gives each of the servers' addresses 30 s, and the first may lead nowhere, as IPv6 in many networks.
 constexpr int connectingLimitMs = 75'000;
 constexpr int closingLimitMs = 5'000;
-// Both sides of a link say something every 3 s.
-constexpr std::chrono::seconds longestSilence(5);
+// Both sides of a link say something every 3 s, or as often as the servers want it from an agent.
+constexpr std::chrono::seconds longestSilence(15);
 constexpr std::chrono::minutes shortestUse(1);
 // The longest is what a technician has copied, for the customer's clipboard. Who sends more loses the link.
 constexpr quint64 mostMessageBytes = 64 << 20;

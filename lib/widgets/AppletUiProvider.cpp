@@ -32,7 +32,8 @@ constexpr int departureMs = 5000;
 constexpr int answerMs = 10'000;
 // A technician can choose monitors faster than frames are drawn. Only the last one counts.
 constexpr int framesRestMs = 100;
-constexpr int lookMs = 1000, turnMs = 200;
+constexpr int lookMs = 1000;
+constexpr auto longestTurn = 1min;
 // A click that comes sooner was meant for what was there before.
 constexpr auto unread = 800ms;
 
@@ -158,14 +159,15 @@ void AppletUiProvider::open(Dialog* dialog) {
     tellQuestions();
     keepInFront(*dialog);
     dialog->openOver(_mainWindow.get());
-    showInTurn(dialog);
+    showInTurn(dialog, QDeadlineTimer(longestTurn));
 }
 
 // Who is on the way to "Yes" at another client's question would say it to a technician's here.
-void AppletUiProvider::showInTurn(Dialog* dialog) {
+// But they may have gone away from that one.
+void AppletUiProvider::showInTurn(Dialog* dialog, QDeadlineTimer end) {
     if (_questions.count(dialog) == 0) return;
-    if (qobject_cast<PermissionDialog*>(dialog) && isAskedElsewhere())
-        return QTimer::singleShot(turnMs, dialog, [this, dialog] { showInTurn(dialog); });
+    if (qobject_cast<PermissionDialog*>(dialog) && isAskedElsewhere() && !end.hasExpired())
+        return QTimer::singleShot(lookMs / 5, dialog, [this, dialog, end] { showInTurn(dialog, end); });
     if (_mainWindow->isVisible()) comeForward(*_mainWindow);
     dialog->show();
 }

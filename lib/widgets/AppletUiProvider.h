@@ -62,7 +62,7 @@ private:
     void tellQuestions();
     void showNextPage();
     void lookForReach();
-    void showInTurn(Dialog* dialog);
+    void showInTurn(Dialog* dialog, QDeadlineTimer end);
     void giveTimeToRead(std::chrono::milliseconds time);
     void togglePause();
     void show();

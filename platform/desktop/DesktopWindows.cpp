@@ -96,9 +96,8 @@ BOOL IsWindowVisible(HWND handle) try {
 
 HRESULT DwmGetWindowAttribute(HWND handle, DWORD attribute, void* value, DWORD size) {
     if (attribute != DWMWA_CLOAKED || size != sizeof(DWORD)) return E_INVALIDARG;
-    const DWORD isHidden = !IsWindowVisible(handle);
-    std::memcpy(value, &isHidden, size);
-    return S_OK;
+    std::memset(value, 0, size);
+    return xWindowOf(handle) != XCB_NONE ? S_OK : E_INVALIDARG;
 }
 
 // A window that has closed counts for as long as its frame is on the screen.

@@ -51,7 +51,9 @@ void LastWord::heedOthers() {
     look();
     _word.keepForNext();
     const auto isHeard = [](const std::filesystem::path& folder) {
-        return !CustomersWord::in(folder).hasUnheardClick();
+        const auto word = CustomersWord::in(folder);
+        // Whose end is still to be confirmed, nobody has told.
+        return !word.hasUnheardClick() && !word.stands(consent::No::Leaving);
     };
     // Silence is no yes.
     if (helper::findAnswering(_others, isHeard) == _others) return;

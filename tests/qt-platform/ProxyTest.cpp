@@ -402,7 +402,7 @@ TEST_CASE("While nobody is signed in, a service leaves a proxy that opens each l
     };
     CHECK(open(isCut ? 2 : 1).front() == connected);
     if (!isCut) {
-        client.runUntil([] { return false; }, std::chrono::seconds(6));
+        client.runUntil([] { return false; }, std::chrono::seconds(16));
         CHECK(close() == Events{"disconnected"});
     }
     // That one is of use, however short: it is its owner who ends it.

@@ -151,10 +151,13 @@ QToolButton* MainWindow::createButton(const char* name, const QString& text, con
 
 void MainWindow::showAccess(const interprocess::ipcmessages::TechnicianAccess& access) {
     _isTechnicianKeptOut = access.isPaused || access.isKeptOut;
-    if (!_isTechnicianKeptOut && std::exchange(_hasMissedSomething, false)) showNow();
     _pauseButton->setEnabled(access.isThere);
     _pauseButton->setText(access.isPaused ? tr("QMSG_RESUME_BUTTON") : tr("QMSG_PAUSE_BUTTON"));
     _pauseButton->setIcon(access.isPaused ? _resumeIcon : _pauseIcon);
+    if (_hasMissedSomething && !_isTechnicianKeptOut && !isAnythingAsked(*this)) {
+        _hasMissedSomething = false;
+        showNow();
+    }
 }
 
 void MainWindow::openToWrite() {

@@ -102,6 +102,7 @@ void PermissionDialog::runTime() {
 }
 
 void PermissionDialog::tick() {
+    if (!isVisible()) return;
     // Who reads slowly follows the lines with it.
     const auto mouse = QCursor::pos();
     if (std::exchange(_mouse, mouse) != mouse && geometry().contains(mouse)) touch();

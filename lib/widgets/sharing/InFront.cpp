@@ -191,7 +191,7 @@ bool canBeRead(const QWidget& window) {
 bool isAskedElsewhere() {
     const HWND window = GetForegroundWindow();
     DWORD process = 0;
-    // Of a client's windows, only questions belong to one that is shown, and may be typed into.
+    // Of a client's windows that may be typed into, only the chat belongs to none that is shown.
     return window && IsWindowVisible(GetWindow(window, GW_OWNER)) &&
            GetWindowThreadProcessId(window, &process) && process != GetCurrentProcessId() &&
            helper::isNeighbour(process, helper::ApplicationType::AttendedUi);
