@@ -95,7 +95,9 @@ void Obedience::watch() {
 }
 
 void Obedience::tellAgents() {
-    const auto said = _word.lastToAnybody();
+    auto said = _word.lastToAnybody();
+    // Who was still to confirm the end had no time to take it back.
+    if (_isOver) said = std::max(said, _word.last(No::Leaving));
     if (!said || said == _told) return;
     static thread_local common::SlowQuestions<bool> questions;
     const auto tell = [said = *said] {

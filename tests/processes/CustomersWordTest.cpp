@@ -311,6 +311,10 @@ TEST_CASE("Who has stopped a technician in one client has not let them in by the
         SECTION("of the session") {
             customer::play("close");
         }
+        SECTION("that they were still to confirm, by the technician") {
+            consent::Noes::in(other).add(consent::No::Leaving);
+            servers.tell("end 1");
+        }
         SECTION("of a session that they had paused, by the technician") {
             servers.tell("pick-up 1 Anna");
             customer::play("pause");
