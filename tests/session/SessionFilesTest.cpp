@@ -616,7 +616,8 @@ TEST_CASE("A technician's file needs nobody to take it where nobody sits") {
     CHECK(session.shown("b").isAutoDownload);
     REQUIRE(answer(Answer::Yes));
     session.happens(offered("c"));
-    CHECK_FALSE(session.shown("c").isAutoDownload);
+    // Nor is one taken that has not begun by then.
+    for (const auto* const guid : {"b", "c"}) CHECK_FALSE(session.shown(guid).isAutoDownload);
 }
 
 TEST_CASE("What a technician has sent before a pause is not taken when the customer lets in a colleague") {

@@ -38,10 +38,10 @@ TEST_CASE_METHOD(WindowsFixture, "the sharing bar gets its words back with the r
     // As if the screen had been narrow, and is no more.
     words->setFixedWidth(5000);
     changeScreen();
-    REQUIRE_FALSE(hide->isVisible());
+    REQUIRE_FALSE(words->isVisible());
     words->setFixedWidth(100);
     changeScreen();
-    CHECK(hide->isVisible());
+    CHECK(words->isVisible());
     // Not against the customer's wish.
     hide->click();
     changeScreen();

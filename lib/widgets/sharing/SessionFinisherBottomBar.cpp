@@ -147,8 +147,13 @@ void SessionFinisherBottomBar::setShort(bool isShort) {
 
 void SessionFinisherBottomBar::fit() {
     showWords(!_isShort);
-    // Large letters on a small screen leave no room for them.
-    if (sizeHint().width() > QGuiApplication::primaryScreen()->availableGeometry().width()) showWords(false);
+    // Large letters on a small screen leave no room for them. The text goes first.
+    const auto isTooWide = [this] {
+        layout()->activate();
+        return sizeHint().width() > QGuiApplication::primaryScreen()->availableGeometry().width();
+    };
+    if (isTooWide()) _text->hide();
+    if (isTooWide()) showWords(false);
     place();
 }
 

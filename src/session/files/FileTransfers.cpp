@@ -344,9 +344,11 @@ bool FileTransfers::isFetchingRefused(const FileTransferInfo& info) const {
 void FileTransfers::goOn(Transfer& transfer) {
     if (transfer.info.isFetched() && isFetchingRefused(transfer.info) && !isOver(transfer.stage))
         return enter(transfer, Stage::Cancelled);
-    // Nobody has let in its sender with whoever helps by now.
-    const bool isLeftBehind = isIncoming(transfer.info) && transfer.info.isAutoDownload &&
-                              transfer.info.sender != _rights.technician() && isForCustomerToTake();
+    // Nobody has let in its sender with whoever helps by now, or somebody has come who can be asked.
+    const bool canBeAsked = transfer.stage == Stage::Waiting && _rights.control() == consent::Answer::Yes;
+    const bool isLeftBehind =
+        isIncoming(transfer.info) && transfer.info.isAutoDownload &&
+        (canBeAsked || (transfer.info.sender != _rights.technician() && isForCustomerToTake()));
     if (isLeftBehind && !isOver(transfer.stage)) {
         transfer.info.isAutoDownload = false;
         return enter(transfer, Stage::Waiting);
