@@ -47,7 +47,9 @@ void CustomersWord::copyClicks() const {
     for (const auto no : allNoes) {
         const auto click = unheard(no);
         if (!click) continue;
-        if (last(no) < click) _own.add(no, *click);
+        letIn({});
+        // One from the future is from before the clock was set back.
+        if (const auto known = last(no); known < click || known > Time::clock::now()) _own.add(no, *click);
         std::error_code missing;
         if (!common::appendToOwnFile(markOf(no), {})) rename(roomFor(no), markOf(no), missing);
         last_write_time(markOf(no), *click, missing);

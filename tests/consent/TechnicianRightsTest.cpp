@@ -343,7 +343,13 @@ TEST_CASE(
     next();
     gate.meet("Paula", "Anna");
     CHECK(gate.allowed() == "control files");
-    gate.word("Paula").add(No::Ended);
+    // Also after the clock has been set back.
+    gate.word("Paula").add(No::ToSomebody, CustomersWord::Time::clock::now() + std::chrono::hours(1));
+    gate.word("Paula").letIn("Anna");
+    REQUIRE(gate.word("Paula").isLetIn("Anna"));
+    const Noes clicks(common::util::usersFoldersIn(gate.machine.folder(), L"Paula").ofWindows);
+    REQUIRE(clicks.keepRoom());
+    clicks.add(No::Elsewhere);
     next();
     gate.meet("Paula", "Anna");
     CHECK(gate.allowed() == "");
