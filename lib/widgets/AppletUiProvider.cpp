@@ -168,6 +168,9 @@ void AppletUiProvider::showInTurn(Dialog* dialog, QDeadlineTimer end) {
     if (_questions.count(dialog) == 0) return;
     if (qobject_cast<PermissionDialog*>(dialog) && isAskedElsewhere() && !end.hasExpired())
         return QTimer::singleShot(lookMs / 5, dialog, [this, dialog, end] { showInTurn(dialog, end); });
+    // Who fills in a form elsewhere would answer with its last keys.
+    dialog->setAttribute(Qt::WA_ShowWithoutActivating,
+                         qobject_cast<PermissionDialog*>(dialog) && isOthersInUse());
     if (_mainWindow->isVisible()) comeForward(*_mainWindow);
     dialog->show();
 }

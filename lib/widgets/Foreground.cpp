@@ -6,6 +6,8 @@
 #include <QWidget>
 #include <QWindow>
 
+#include "processthreadsapi.h"
+#include "system/ClientProcess.h"
 #include "wingdi.h"
 
 namespace {
@@ -16,6 +18,14 @@ bool isKeyboardFree(HWND owner, const QWidget& window) {
 }
 
 } // namespace
+
+bool isOthersInUse() {
+    const HWND owner = GetForegroundWindow();
+    DWORD process = 0;
+    return owner && owner != GetShellWindow() && GetWindowThreadProcessId(owner, &process) &&
+           process != GetCurrentProcessId() &&
+           !helper::isNeighbour(process, helper::ApplicationType::AttendedUi);
+}
 
 bool comeForward(QWidget& window) {
     const HWND owner = GetForegroundWindow();

@@ -97,21 +97,13 @@ TEST_CASE("whoever is typing in another program goes on there, whatever the tech
     CHECK(windows.showsWindows(1));
     typeLater("is ");
 
-    // Who fills in a form: none of it is an answer.
-    windows.ask(FileBrowserPermissionRequest{});
-    press("Tab Return Tab space Escape");
-    CHECK(service.hearsNothing<FileBrowserPermissionResponse>(1s));
-    press("Tab s e c r e t Return");
-    CHECK(service.hearsNothing<FileBrowserPermissionResponse>(300ms));
-    windows.read();
-    press("Tab Return");
-    CHECK(service.hearsNothing<FileBrowserPermissionResponse>(300ms));
-    windows.read();
-    press("Escape");
-    CHECK(service.hear<FileBrowserPermissionResponse>().decline);
+    // Nor does a question take anything of it for an answer.
+    service.say(FileBrowserPermissionRequest{});
+    std::this_thread::sleep_for(2s);
     typeLater("secret\n");
     CHECK(editor.text("my password is secret\n") == "my password is secret\n");
     CHECK(service.hearsNothing<ChatMessage>(0ms));
+    CHECK(service.hearsNothing<FileBrowserPermissionResponse>(0ms));
 }
 
 TEST_CASE("a chat that comes below the mouse takes neither the click nor what is typed then") {

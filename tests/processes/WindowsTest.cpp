@@ -691,6 +691,21 @@ TEST_CASE_METHOD(Windows, "who can't see the sharing bar has no technician, thou
     service.hear<ProcessVersionResponse>();
 }
 
+TEST_CASE_METHOD(Windows, "who types in another program has answered no question") {
+    const Cover program("-geometry 20x5+0+0");
+    const auto isInUse = [] { return titleOfActiveWindow().find("cover") == 0; };
+    REQUIRE(Installation::waitFor([&] { return run("wmctrl -a cover"), isInUse(); }));
+    service.say(RemoteControlPermissionRequest{"Ann", {}});
+    std::this_thread::sleep_for(3s);
+    CHECK(isInUse());
+    press("Tab Return");
+    CHECK(service.hearsNothing<RemoteControlPermissionResponse>(1s));
+    run("wmctrl -a “Ann”");
+    REQUIRE(dialogIsActive("“Ann” is here to help"));
+    press("Tab Return");
+    CHECK_FALSE(service.hear<RemoteControlPermissionResponse>().decline);
+}
+
 TEST_CASE_METHOD(Windows, "a technician's question waits until another client's has been answered") {
     const auto other = client.folder().parent_path() / "other";
     std::filesystem::create_directory(other);

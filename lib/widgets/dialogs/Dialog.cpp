@@ -166,7 +166,7 @@ void Dialog::showEvent(QShowEvent* event) {
     if (windowTitle().isEmpty()) setAccessibleName(QGuiApplication::applicationDisplayName());
     if (parentWidget()) parentWidget()->raise();
     raise();
-    activateWindow();
+    if (!testAttribute(Qt::WA_ShowWithoutActivating)) activateWindow();
     setFocus(Qt::OtherFocusReason);
     QDialog::showEvent(event);
 
