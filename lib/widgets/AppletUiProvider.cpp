@@ -318,8 +318,9 @@ void AppletUiProvider::showAccess(const TechnicianAccess& access) {
         ++_pauses;
     }
     // By another client, perhaps: whoever has said no there and goes on to press "Pause" here has not read
-    // "Resume".
-    if (access.isPaused != _access.isPaused) giveTimeToRead(3s);
+    // "Resume". New windows only learn what there was.
+    const bool isNews = _access.number != 0;
+    if (access.isPaused != _access.isPaused) giveTimeToRead(isNews ? 3s : unread);
     _access = access;
     show();
 }

@@ -121,16 +121,17 @@ TEST_CASE_METHOD(WindowsFixture, "who has paused elsewhere and makes sure here h
     AppletUiProvider windows({true, false, helper::ApplicationType::Attended});
     std::optional<bool> isPaused;
     windows.setPauseHandler([&](bool is) { isPaused = is; });
-    windows.showAccess({true, true});
+    interprocess::ipcmessages::TechnicianAccess access{true, true};
+    access.number = 1;
+    windows.showAccess(access);
     settle();
     QAbstractButton* button = nullptr;
     for (const auto* const window : QApplication::topLevelWidgets()) {
         if (auto* const found = window->findChild<QAbstractButton*>("pauseButton")) button = found;
     }
     REQUIRE(button);
-    interprocess::ipcmessages::TechnicianAccess paused{true, true};
-    paused.isPaused = true;
-    windows.showAccess(paused);
+    access.isPaused = true;
+    windows.showAccess(access);
     QTest::qWait(2000);
     button->click();
     CHECK_FALSE(isPaused);
