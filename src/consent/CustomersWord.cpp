@@ -47,7 +47,8 @@ void CustomersWord::copyClicks() const {
     for (const auto no : allNoes) {
         const auto click = unheard(no);
         if (!click) continue;
-        letIn({});
+        // Whoever was let in here has been stopped there. What was said here shows by its time.
+        if (no == No::Elsewhere) letIn({});
         // One from the future is from before the clock was set back.
         if (const auto known = last(no); known < click || known > Time::clock::now()) _own.add(no, *click);
         std::error_code missing;
