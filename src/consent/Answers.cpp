@@ -165,8 +165,8 @@ void Answers::pass() {
     save();
 }
 
-const std::string& Answers::show(Question question, bool isCustomerThere) {
-    if (question == Question::Control && isCustomerThere) {
+const std::string& Answers::show(Question question) {
+    if (question == Question::Control) {
         auto& said = at(_customer, asker(), question);
         if (said.word == Answer::Yes) said.word = Answer::None;
         // They have come, and may leave without an answer.

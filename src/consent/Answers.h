@@ -75,7 +75,7 @@ public:
     void pass();
     // Each time that the question is shown has an id of its own, and only an answer with it says yes: windows
     // that were busy may still have that of a former process open, and a technician's click on it.
-    const std::string& show(Question question, bool isCustomerThere);
+    const std::string& show(Question question);
     // Whether the answer counts. A no always does.
     bool take(Question question, const std::optional<std::string>& id, Answer answer);
 

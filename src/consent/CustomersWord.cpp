@@ -32,10 +32,6 @@ std::filesystem::path CustomersWord::markOf(No no) const {
     return folder() / ("heard-" + _own.fileOf(no).filename().string());
 }
 
-std::filesystem::path CustomersWord::roomFor(No no) const {
-    return folder() / ("room-" + _own.fileOf(no).filename().string());
-}
-
 std::optional<CustomersWord::Time> CustomersWord::unheard(No no) const {
     const auto click = _clicks.last(no);
     return click == Noes::timeOf(markOf(no)) ? std::nullopt : click;
@@ -52,7 +48,7 @@ void CustomersWord::copyClicks() const {
         // One from the future is from before the clock was set back.
         if (const auto known = last(no); known < click || known > Time::clock::now()) _own.add(no, *click);
         std::error_code missing;
-        if (!common::appendToOwnFile(markOf(no), {})) rename(roomFor(no), markOf(no), missing);
+        common::appendToOwnFile(markOf(no), {});
         last_write_time(markOf(no), *click, missing);
     }
 }
@@ -86,7 +82,7 @@ std::optional<CustomersWord::Time> CustomersWord::lastHeard() const {
 
 bool CustomersWord::keepRoom() const {
     const auto hasRoom = [this](No no) {
-        return Noes::timeOf(markOf(no)) || common::appendToOwnFile(roomFor(no), {});
+        return Noes::timeOf(markOf(no)) || common::appendToOwnFile(markOf(no), {});
     };
     return _own.keepRoom() && std::all_of(std::begin(allNoes), std::end(allNoes), hasRoom);
 }

@@ -99,7 +99,6 @@ private:
     std::vector<std::filesystem::path> heardNoes() const;
     // As old as the last click that was copied. It has its room from the beginning.
     std::filesystem::path markOf(No no) const;
-    std::filesystem::path roomFor(No no) const;
     std::optional<Time> unheard(No no) const;
     void copyClicks() const;
 

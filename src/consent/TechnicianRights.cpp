@@ -111,8 +111,7 @@ void TechnicianRights::endPause(std::optional<std::int64_t> known) {
     _answers.setPaused(false);
     // Their rest is over, and they are asked now for whoever had to spare them that.
     _word.takeBack(No::ToControl);
-    if (!stands(Obstacle::Ended) && _answers.latest(Question::Control) == Answer::No)
-        _answers.require(Question::Control, false);
+    if (_answers.latest(Question::Control) == Answer::No) _answers.require(Question::Control, false);
     applyAnswers();
 }
 
@@ -120,7 +119,7 @@ void TechnicianRights::resume(std::optional<std::int64_t> known) {
     endPause(known);
     // With an agent it lets in whoever comes; a yes to a colleague does not.
     if (_hasCustomer || stands(Obstacle::Paused)) return;
-    _word.takeBack(No::ToSomebody);
+    for (const auto no : {No::Declined, No::ToSomebody}) _word.takeBack(no);
     _word.forgetHeard();
     // What was kept for the logon screen, where nobody can go on, is the same.
     _word.ofNobodyBeside().forget();
@@ -215,8 +214,11 @@ void TechnicianRights::setAsker(const std::string& givenName) {
 void TechnicianRights::interrupt(const std::string& next) {
     heed();
     const bool isOther = !technician().empty() && next != technician();
-    if (isOther && stands(Obstacle::Paused) && !_word.stands(No::ToSomebody))
-        _word.add(No::ToSomebody, _word.last(No::Paused));
+    if (isOther && stands(Obstacle::Paused)) keepForOthers(No::Paused);
+}
+
+void TechnicianRights::keepForOthers(No no) const {
+    if (!_word.stands(No::ToSomebody)) _word.add(No::ToSomebody, _word.last(no));
 }
 
 bool TechnicianRights::needsYes(Answer control) const {
@@ -281,7 +283,7 @@ bool TechnicianRights::isAsked(Question question) const {
 
 const std::string& TechnicianRights::show(Question question) {
     if (question == Question::Control) _pause = _word.last(No::Paused);
-    return _answers.show(question, !_isCustomerAway);
+    return _answers.show(question);
 }
 
 bool TechnicianRights::hear(Question question, Answer answer, const std::optional<std::string>& id) {
@@ -302,6 +304,7 @@ bool TechnicianRights::hear(Question question, Answer answer, const std::optiona
     const bool isAnswered = !isAnswerDue(question);
     // A yes to somebody else takes back nothing that was said against who helps now.
     if (question == Question::Control && answer == Answer::Yes && wasDue && isAnswered) {
+        if (_word.stands(No::Declined)) keepForOthers(No::Declined);
         _word.takeBack(No::Declined);
         if (_word.last(No::Paused) == _pause) {
             if (_answers.isPaused()) {

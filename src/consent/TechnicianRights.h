@@ -179,6 +179,8 @@ private:
     // Whether the customer has to let in first whom they have answered so.
     bool needsYes(Answer control) const;
     void interrupt(const std::string& next);
+    // What is about to be taken back for one of them.
+    void keepForOthers(No no) const;
     void pauseWhoMayBeRefused();
     // Whether who comes while nobody is there gets in. Not where somebody has gone away from the question, in
     // whoever's name, or has refused anybody, nor at another user's screen, to which the session has come.

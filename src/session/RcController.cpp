@@ -32,9 +32,9 @@ RcController::~RcController() {
     _session.removeObserver(this);
 }
 
-void RcController::startRemoteControl(bool permissionsGranted) {
+void RcController::startRemoteControl() {
     sendProxy();
-    _router(StartRemoteControlRequest{permissionsGranted});
+    _router(StartRemoteControlRequest{});
 }
 
 void RcController::onSessionControllerConnected(const std::string& proxyHost, std::uint16_t proxyPort,

@@ -22,7 +22,7 @@ public:
     ~RcController() override;
 
     // To a remote control that has just been made, which hears of the proxy first.
-    void startRemoteControl(bool permissionsGranted);
+    void startRemoteControl();
 
 private:
     // ISessionControllerClient

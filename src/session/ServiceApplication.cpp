@@ -352,7 +352,7 @@ void ServiceApplication::createRemoteControlApplication() {
                                           FatalError::RequiredAction::Restart,
                                           "Something went wrong initializing application, restart."});
     }
-    _rcController.startRemoteControl(false);
+    _rcController.startRemoteControl();
 }
 
 void ServiceApplication::sendToRemoteControl(const IpcMessage& message) {
@@ -415,7 +415,6 @@ void ServiceApplication::quit(StopReason reason) {
     // The goodbye has taken seconds, in which the customer could still say no to a restart. The next process
     // goes on, or takes its leave.
     _rights.heed();
-    using consent::Obstacle;
     const bool isDoubted =
         _rights.isRefused() || _rights.stands(Obstacle::Asked) || _rights.stands(Obstacle::QuestionOpen);
     if (reason.type == common::AttendedStopReasonType::AgentRebootRequest && isDoubted)

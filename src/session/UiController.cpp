@@ -167,9 +167,8 @@ void UiController::tellAccess() {
     using consent::Obstacle;
     using consent::Right;
     const bool isPaused = _rights.stands(Obstacle::Paused);
-    _hasBeenHelped |= _rights.may(Right::AskCustomer);
     const bool isLetIn = _rights.mayWithout(Obstacle::NobodyHelps, Right::AskCustomer);
-    const bool isThere = !_isOver && _hasBeenHelped && !_rights.stands(Obstacle::Ended) &&
+    const bool isThere = !_isOver && !_rights.technician().empty() && !_rights.stands(Obstacle::Ended) &&
                          (isLetIn || _rights.isAnybodyLetIn());
     TechnicianAccess access;
     access.isThere = isPaused || isThere;

@@ -71,8 +71,6 @@ private:
     std::int64_t _click = 0;
     // The customer still reads that files are lost.
     bool _isOver = false;
-    // In the process before this one, too.
-    bool _hasBeenHelped = !_rights.technician().empty();
     // As the technician wants it, and as the user interface was told; nothing before that.
     std::optional<bool> _isClipboardShared, _isClipboardToldShared;
     consent::TechnicianRights::Subscription _rightsChanges;

@@ -355,6 +355,31 @@ TEST_CASE(
     CHECK(gate.allowed() == "");
 }
 
+TEST_CASE("A no to one technician is kept beside a yes to another, until the customer goes on") {
+    Gate gate(false);
+    const bool goesOn = GENERATE(false, true);
+    gate.meet("Paula", "Anna");
+    gate.rights->setAsker("Eve");
+    REQUIRE(gate.rights->require(Question::Control));
+    // The windows have written it down, and then crashed.
+    const Noes clicks(common::util::usersFoldersIn(gate.machine.folder(), L"Paula").ofWindows);
+    REQUIRE(clicks.keepRoom());
+    clicks.add(No::Declined);
+    gate.restart();
+    gate.meet("Paula", "Anna");
+    if (goesOn) {
+        gate.rights->say(No::Paused);
+        gate.rights->resume({});
+    } else {
+        REQUIRE(gate.answer(Question::Control, Answer::Yes));
+    }
+    gate.store->clear();
+    gate.word("Paula").keepForNext();
+    gate.restart();
+    gate.meet("Paula", "Eve");
+    CHECK(gate.allowed() == (goesOn ? "control files" : ""));
+}
+
 TEST_CASE("A no holds for whoever has asked while the question was open") {
     Gate gate;
     const auto question = GENERATE(Question::Control, Question::Files);
