@@ -10,21 +10,23 @@
 
 namespace {
 
-// Begins with its first user. Null without a screen.
+// Begins with its first user. Null without a screen. A thread may still wait in it when the process ends, so
+// nothing ends it before.
 platform::SharedClipboard* sharedClipboard() {
-    static const auto clipboard = []() -> std::unique_ptr<platform::SharedClipboard> {
+    static auto* const clipboard = []() -> platform::SharedClipboard* {
         try {
-            return std::make_unique<platform::SharedClipboard>();
+            return std::make_unique<platform::SharedClipboard>().release();
         } catch (const std::runtime_error&) {
             return nullptr;
         }
     }();
-    return clipboard.get();
+    return clipboard;
 }
 
 // One thread at a time has the clipboard open.
 std::mutex isOpen;
-thread_local bool isMine = false;
+// Which change that thread has before it: what others copy meanwhile is not there before it closes.
+thread_local std::optional<DWORD> mine;
 // What is written counts when the clipboard is closed. While it is open.
 std::optional<std::string> written;
 void* lent = nullptr;
@@ -33,41 +35,43 @@ void* lent = nullptr;
 
 DWORD GetClipboardSequenceNumber() {
     const auto* const clipboard = sharedClipboard();
-    return clipboard ? clipboard->sequenceNumber() : 0;
+    return !clipboard ? 0 : mine.value_or(clipboard->sequenceNumber());
 }
 
 BOOL OpenClipboard(HWND) {
-    if (!sharedClipboard() || isMine || !isOpen.try_lock()) return platform::succeeded(ERROR_ACCESS_DENIED);
-    isMine = true;
+    if (!sharedClipboard() || mine || !isOpen.try_lock()) return platform::succeeded(ERROR_ACCESS_DENIED);
+    mine = sharedClipboard()->sequenceNumber();
     return TRUE;
 }
 
 BOOL CloseClipboard() {
-    if (!isMine) return platform::succeeded(ERROR_CLIPBOARD_NOT_OPEN);
+    if (!mine) return platform::succeeded(ERROR_CLIPBOARD_NOT_OPEN);
     if (written) sharedClipboard()->setText(std::move(*written));
     written.reset();
     lent = GlobalFree(lent);
-    isMine = false;
+    mine.reset();
     isOpen.unlock();
     return TRUE;
 }
 
 BOOL EmptyClipboard() {
-    if (!isMine) return platform::succeeded(ERROR_CLIPBOARD_NOT_OPEN);
+    if (!mine) return platform::succeeded(ERROR_CLIPBOARD_NOT_OPEN);
     written.emplace();
     return TRUE;
 }
 
 BOOL IsClipboardFormatAvailable(UINT format) {
     const auto* const clipboard = sharedClipboard();
-    return format == CF_UNICODETEXT && clipboard && clipboard->content().text;
+    if (format != CF_UNICODETEXT || !clipboard) return FALSE;
+    const auto content = clipboard->content();
+    return content.isAwaited || content.text;
 }
 
 HANDLE GetClipboardData(UINT format) {
-    if (!isMine || format != CF_UNICODETEXT) return nullptr;
-    const auto content = sharedClipboard()->content();
-    if (!content.text) return nullptr;
-    const auto utf16 = text::toUtf16(text::toWide(*content.text));
+    if (!mine || format != CF_UNICODETEXT) return nullptr;
+    const auto text = sharedClipboard()->waitForText(*mine);
+    if (!text) return nullptr;
+    const auto utf16 = text::toUtf16(text::toWide(*text));
     const auto size = (utf16.size() + 1) * sizeof(char16_t);
     GlobalFree(lent);
     lent = GlobalAlloc(GMEM_MOVEABLE, size);
@@ -76,7 +80,7 @@ HANDLE GetClipboardData(UINT format) {
 }
 
 HANDLE SetClipboardData(UINT format, HANDLE memory) {
-    if (!isMine || format != CF_UNICODETEXT) return nullptr;
+    if (!mine || format != CF_UNICODETEXT) return nullptr;
     written = text::toUtf8(text::fromUtf16(static_cast<const char16_t*>(memory)));
     GlobalFree(memory);
     return memory;

@@ -132,8 +132,7 @@ HWINEVENTHOOK SetWinEventHook(DWORD first, DWORD last, HANDLE module, WINEVENTPR
                               DWORD thread, DWORD flags);
 BOOL UnhookWinEvent(HWINEVENTHOOK hook);
 
-// The clipboard's text. Real, on X11: the programs on the screen share it. Nothing here waits for the program
-// that owns it: a text counts, with a new sequence number, once it has arrived whole.
+// The clipboard's text. Real, on X11: the programs on the screen share it.
 constexpr UINT CF_UNICODETEXT = 13;
 DWORD GetClipboardSequenceNumber();
 // Fails while another thread has it open, and without a screen.
@@ -142,6 +141,7 @@ BOOL CloseClipboard();
 BOOL EmptyClipboard();
 BOOL IsClipboardFormatAvailable(UINT format);
 // Movable memory with UTF-16 text up to a zero. It stays the clipboard's, and valid until that is closed.
+// Waits for the program that has copied it, up to half a minute.
 HANDLE GetClipboardData(UINT format);
 // Takes the memory over.
 HANDLE SetClipboardData(UINT format, HANDLE memory);

@@ -4,6 +4,7 @@
 #include <chrono>
 #include <utility>
 
+#include "session/LoginController.h"
 #include "system/Sessions.h"
 #include "system/Users.h"
 #include "text/Text.h"
@@ -32,8 +33,9 @@ bool isRemote(const CustomersWord& word) {
 
 } // namespace
 
-LastWord::LastWord(common::ITaskQueue& queue, std::function<std::uint64_t()> lastClosed)
-    : _lastClosed(std::move(lastClosed)) {
+LastWord::LastWord(common::ITaskQueue& queue, common::ISafeStore& store,
+                   std::function<std::uint64_t()> lastClosed)
+    : _store(store), _lastClosed(std::move(lastClosed)) {
     _word.keepRoom();
     for (const auto& word : CustomersWord::ofEverybody()) {
         word.keepForNext();
@@ -78,13 +80,15 @@ void LastWord::look() {
 
 void LastWord::hear(const CustomersWord& other) const {
     // Who works from another computer can't go on from it here, and nobody may be there who could.
-    if (other.folder() != _word.folder() && !isRemote(other)) _word.hear(other.folder(), other.lastNo());
+    if (other.folder() != _word.folder() && !isRemote(other)) _word.hear(other);
 }
 
 bool LastWord::hasGone() const {
+    constexpr auto* byClient = service::LoginController::closedKey;
+    const bool isOpen = !common::util::isUserAway(common::util::getConsoleLogonState());
+    if (isOpen) _store.removeValue(byClient);
     // Who works from another computer leaves it closed, too.
-    const bool isClosed = common::util::isUserAway(common::util::getConsoleLogonState()) &&
-                          common::wts::GetRemoteUserNames().empty();
+    const bool isClosed = !isOpen && common::wts::GetRemoteUserNames().empty() && !_store.hasValue(byClient);
     const auto patience = isClosed ? consent::longestReturn : longestRest;
     const std::chrono::milliseconds untouched(GetTickCount64() -
                                               std::max(_lastClosed(), _hand.GetLastLocalTick()));

@@ -10,18 +10,18 @@
 #include "consent/CustomersWord.h"
 #include "screen/input/InputHook.h"
 #include "system/ClientProcess.h"
+#include "system/ISafeStore.h"
 
 namespace solvane::unattended {
 
 // Lives between two sessions, and keeps what the customer has said in the first for the next one, whoever
 // begins that. So it is until they have gone: they have not touched mouse and keyboard for a while, a short
-// one where the screen is closed. Who has closed it says nothing: whom a technician has locked out comes
-// back. Lives on the main thread.
+// one where the screen is closed, unless the client has closed it itself. Lives on the main thread.
 class LastWord {
 public:
-    // The queue must outlive the object. `lastClosed` tells when the screen was, or somebody has left a
+    // Queue and store must outlive the object. `lastClosed` tells when the screen was, or somebody has left a
     // remote desktop.
-    LastWord(common::ITaskQueue& queue, std::function<std::uint64_t()> lastClosed);
+    LastWord(common::ITaskQueue& queue, common::ISafeStore& store, std::function<std::uint64_t()> lastClosed);
     // Before a session, unless they have gone: who has stopped a technician in another client has not let
     // them in by this one.
     void heedOthers();
@@ -36,6 +36,7 @@ private:
 
     // What a technician has done does not count there.
     const CQDMTerminalInputHookHelper _hand{this};
+    common::ISafeStore& _store;
     const std::function<std::uint64_t()> _lastClosed;
     // Of who sits there.
     consent::CustomersWord _word;

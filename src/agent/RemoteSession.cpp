@@ -53,7 +53,7 @@ void RemoteSession::keepWord() {
         for (const auto& word : consent::CustomersWord::ofEverybody()) word.forget();
         return;
     }
-    _lastWord = std::make_unique<LastWord>(_host.queue, [this] {
+    _lastWord = std::make_unique<LastWord>(_host.queue, _host.safeStore, [this] {
         lookForRemoteUsers();
         return _lastClosed;
     });

@@ -110,6 +110,12 @@ bool CustomersWord::takeBack(No no, std::optional<std::int64_t> answered) const 
     return true;
 }
 
+void CustomersWord::hear(const CustomersWord& other) const {
+    hear(other.folder(), other.lastNo());
+    const auto technician = common::readOwnFile(other.lastYes());
+    if (other.isLetIn(technician) && other.lastNo() == lastNo()) letIn(technician);
+}
+
 // Each of the others has a file of its own, as old as its last no. What is left when that has been taken back
 // is older, and no new one.
 void CustomersWord::hear(const std::filesystem::path& other, std::optional<Time> refusal) const {

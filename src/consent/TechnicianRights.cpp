@@ -156,8 +156,7 @@ void TechnicianRights::setCustomer(const std::string& user, bool isAway) {
         const auto formerWord = std::exchange(_word, _wordOf(user));
         _word.keepRoom();
         // With an agent, whoever sits there may only have changed to their own account.
-        if (!_hasCustomer && formerWord.folder() != _word.folder())
-            _word.hear(formerWord.folder(), formerWord.lastNo());
+        if (!_hasCustomer && formerWord.folder() != _word.folder()) _word.hear(formerWord);
         heed();
         if (isHeld) say(No::Paused);
         pauseWhoMayBeRefused();
@@ -260,7 +259,7 @@ bool TechnicianRights::require(Question question) {
 bool TechnicianRights::canPass() const {
     const bool isOthers = !customer().empty() && !isFor(customer());
     return !isOthers && !_answers.isUnanswered() && !_answers.isRefused() && !_answers.isPaused() &&
-           !_word.hasRefusedAnybody();
+           (!_word.hasRefusedAnybody() || _word.isLetIn(asker()));
 }
 
 bool TechnicianRights::passUnasked() {

@@ -122,6 +122,10 @@ public:
     const std::string& customer() const { return _answers.customer(); }
     const std::string& technician() const { return _answers.technician(); }
     const std::string& asker() const { return _answers.asker(); }
+    // For whom a file is that the customer sends now. On hold, they may have let in a colleague.
+    const std::string& recipient() const {
+        return latest(Question::Control) == Answer::Yes ? asker() : technician();
+    }
     // Whether they may come back at any time, whoever has the session now.
     bool isAnybodyLetIn() const { return _answers.isAnybodyLetIn(); }
     // Whose desktop the session may open by itself. Who has begun one has asked for help with their own.
@@ -183,7 +187,8 @@ private:
     void keepForOthers(No no) const;
     void pauseWhoMayBeRefused();
     // Whether who comes while nobody is there gets in. Not where somebody has gone away from the question, in
-    // whoever's name, or has refused anybody, nor at another user's screen, to which the session has come.
+    // whoever's name, or has refused anybody and not let in this one since, nor at another user's screen, to
+    // which the session has come.
     bool canPass() const;
     void applyAnswers();
     bool isAnswerDue(Question question) const;

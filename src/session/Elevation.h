@@ -66,6 +66,7 @@ private:
     Start startSecondaryServiceProcess(const Credentials& credentials, const Outcomes& outcomes);
 
     void onStarted(Start start);
+    void heedTechnician();
     void onLauncherEnded();
     void sendWaitingForUacIfEnabled();
 
@@ -79,8 +80,11 @@ private:
     Guesses _guesses{_params, *_taskQueue};
     std::future<void> _worker;
     bool _isUnderWay = false;
+    // Who has asked for it.
+    std::string _technician;
     Start _start;
     common::util::ProcessEnd _launcherEnd;
+    consent::TechnicianRights::Subscription _changes{_rights.onChange([this] { heedTechnician(); })};
 };
 
 } // namespace solvane::service

@@ -167,6 +167,7 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
             // The logon screen goes when a desktop opens that waited behind it.
             if (change == SessionChangeEvent::SignedOut && isOpening(longestSignInMs)) break;
             _sessionStore.removeValue(openedKey);
+            _safeStore.removeValue(closedKey);
             // A restart signs out, too.
             takeBack(change == SessionChangeEvent::Locked ? 0 : awaitedRestart());
             keepState(change == SessionChangeEvent::Locked ? StationState::Lock : StationState::Logon);
@@ -355,6 +356,7 @@ void LoginController::onSessionControllerDone(const common::AttendedStopReason& 
 void LoginController::restoreStation(StationState state) {
     const bool isLock = state == StationState::Lock;
     _isLocking = isLock;
+    if (isLock) _safeStore.setValue(closedKey, "1");
     _logger.info(isLock ? "locking station" : "logout from station");
     const auto restore = [this, state, isLock] {
         const auto command = common::util::makeToolsCommand(isLock ? L"-Lock" : L"-Logoff", {});

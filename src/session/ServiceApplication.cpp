@@ -186,10 +186,6 @@ void ServiceApplication::addMessages() {
     _messages.on<SetTextClipboardResponse>(ui, [this](const SetTextClipboardResponse& answer) {
         if (answer.forcePaste) _session.forcePaste();
     });
-    _messages.on<ClipboardChanged>(ui, [this](const ClipboardChanged& change) {
-        // What is copied out of sight of the technician stays there.
-        if (_rights.may(consent::Right::GetClipboard)) _session.clipboardChanged(change.text);
-    });
 
     _messages.on<UnattendedPermissionResponse>(ui, [this](const UnattendedPermissionResponse& answer) {
         _unattendedInstaller.unattendedPermissionAnswer(answer);

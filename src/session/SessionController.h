@@ -76,7 +76,9 @@ public:
     void customerScreenShareStateChanged(interprocess::ipcmessages::ScreenShare change) override;
     void requestFileBrowserPermission() override { post(Event::FileBrowserPermissionRequest); }
     void filesAnswered() override { post(Event::FileBrowserPermissionResponse); }
-    void requestFileSend(const std::string& path) override { post(Event::FileSendRequest, path); }
+    void requestFileSend(const std::string& path, const std::string& recipient) override {
+        post(Event::FileSendRequest, path, recipient);
+    }
     void cancelFileSend(const std::string& guid) override { post(Event::FileSendCancelled, guid); }
     void requestFileDownload(const std::string& guid, const std::string& path, bool mayReplace) override {
         post(Event::FileDownloadRequested, guid, path, mayReplace);
@@ -200,7 +202,7 @@ private:
     State declineFiles();
     State onFilesAnswer();
     void sayFilesAnswer();
-    State prepareFile(std::string path);
+    State prepareFile(std::string path, std::string recipient);
     State offerFile(common::FileTransferInfo info);
     State cancelFile(std::string guid);
     State downloadFile(std::string guid, std::string path, bool mayReplace);
@@ -261,8 +263,6 @@ private:
 
     RemoteControlPauses _pauses;
     bool _isPauseTold = false;
-    // A moment after each change, the chat says what is.
-    bool _isAccessDue = false;
     // The customer has ended it, also by a word to the process before this one.
     bool _isOver = false;
     // Whether the service has to hear it, until it has it for certain: a link may die with what was sent

@@ -69,9 +69,12 @@ void SessionController::sendRequestedFile(const std::string& path) {
 
 // -- Transfers
 
-SessionController::State SessionController::prepareFile(std::string path) {
+SessionController::State SessionController::prepareFile(std::string path, std::string recipient) {
     _fileManager.prepareFileTransfer(path, TransferType::Offered,
-                                     [this](const auto& info) { sendTransferGuid(info); });
+                                     [this, recipient](common::FileTransferInfo info) {
+                                         info.recipient = recipient;
+                                         sendTransferGuid(info);
+                                     });
     return _machine.state();
 }
 

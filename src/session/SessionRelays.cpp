@@ -17,9 +17,6 @@ using consent::Right;
 
 namespace {
 
-// Until the service has returned what the customer has said.
-constexpr std::int64_t longestEchoMs = 3000;
-
 constexpr const char* nameOf(const service::ServiceStatus& status) {
     constexpr const char* names[] = {"CredentialsNeeded", "WaitingForCustomerToAcceptUAC", "ElevationStarted",
                                      "ElevationFailed", "AlreadyElevated"};
@@ -217,14 +214,7 @@ void SessionController::onRightsChanged() {
         sendRemoteControlState();
     if (isPauseOn() != _isPauseTold) _machine.raiseEvent(Event::CustomerScreenShareStateChanged);
     _files.onRightsChanged();
-    if (!std::exchange(_isAccessDue, true)) {
-        _taskQueue->push(
-            [this] {
-                _isAccessDue = false;
-                tellAccess();
-            },
-            longestEchoMs);
-    }
+    _taskQueue->push([this] { tellAccess(); });
     // Another user of the computer, who has allowed it, is back.
     if (_isRefusalTold && _rights.may(Right::AskCustomer)) remoteControlAnswered();
     // Whoever has heard of it.

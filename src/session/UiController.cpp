@@ -9,6 +9,7 @@
 #include "common/logging/TelemetryTags.h"
 #include "text/Random.h"
 #include "text/Url.h"
+#include "windows.h"
 
 namespace solvane::service {
 
@@ -73,7 +74,7 @@ UiController::UiController(interprocess::IIpcController& ipcController, ISession
     });
     _messages.on<FileSendRequest>(ui, [this](const FileSendRequest& request) {
         _logger.info("Customer's file send request accepted. Attempting to send file to agent...");
-        _session.requestFileSend(request.path);
+        _session.requestFileSend(request.path, request.recipient);
     });
     _messages.on<FileTransferCancelled>(ui, [this](const FileTransferCancelled& cancelled) {
         _logger.info("Customer's file send request cancelled.");
@@ -84,9 +85,16 @@ UiController::UiController(interprocess::IIpcController& ipcController, ISession
                      download.path.c_str());
         _session.requestFileDownload(download.fileGuid, download.path, download.mayReplace);
     });
+    _messages.on<ClipboardChanged>(ui, [this](const ClipboardChanged& change) {
+        // What is copied out of sight of the technician stays there, however late its text comes.
+        if (_clipboardOpened && (!change.copiedAfter || *change.copiedAfter > *_clipboardOpened))
+            _session.clipboardChanged(change.text);
+    });
     _ipcController.addObserver(this);
     _session.addObserver(this);
+    followClipboard();
     _rightsChanges = _rights.onChange([this] {
+        followClipboard();
         tellAccess();
         tellClipboard();
     });
@@ -177,6 +185,7 @@ void UiController::tellAccess() {
     access.isRefused = !_rights.isSilenceYes();
     access.isKeptOut = !isLetIn && access.isRefused;
     access.technician = _rights.asker();
+    access.recipient = _rights.recipient();
     access.number = ++_access;
     access.click = _click;
     const bool isTold = sendIfThere(access);
@@ -185,6 +194,11 @@ void UiController::tellAccess() {
     if (allowed <= std::exchange(_allowed, allowed)) return;
     if (_opened == 0) _signs = 0;
     _opened = access.number;
+}
+
+void UiController::followClipboard() {
+    if (!_rights.may(consent::Right::GetClipboard)) return _clipboardOpened.reset();
+    if (!_clipboardOpened) _clipboardOpened = static_cast<std::int64_t>(GetTickCount64());
 }
 
 // Once it is on, its end empties the clipboard, be it that of the session.

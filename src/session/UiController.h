@@ -43,6 +43,7 @@ private:
     void tellConnection();
     void ask(const interprocess::ipcmessages::IpcMessage& question);
     void tellAccess();
+    void followClipboard();
     void tellClipboard();
     // False when there is no user interface. One that comes later is told how things stand; what a technician
     // wants done is not for whoever signs in then.
@@ -59,6 +60,8 @@ private:
     const std::shared_ptr<const network::INetworkConnectivity> _way;
     // As the customer was told.
     network::Hindrance _hindrance = network::Hindrance::None;
+    // Since when the technician may have what the customer copies, while they may.
+    std::optional<std::int64_t> _clipboardOpened;
     // What the windows were last told of the technician's access. How much that allows: also to see the
     // screen.
     std::int64_t _access = 0;

@@ -1,8 +1,11 @@
 #include "ui/Clipboard.h"
 
+#include <chrono>
 #include <cstring>
+#include <thread>
 #include <utility>
 
+#include "common/SlowQuestions.h"
 #include "text/Text.h"
 #include "windows.h"
 
@@ -10,6 +13,12 @@ namespace solvane::ui {
 namespace {
 
 constexpr std::int64_t pollMs = 100;
+// A minute: Windows gives a program half of that.
+constexpr int mostTries = 600;
+
+std::int64_t now() {
+    return static_cast<std::int64_t>(GetTickCount64());
+}
 
 const char* toString(bool value) {
     return value ? "true" : "false";
@@ -28,7 +37,10 @@ void Clipboard::enableSync(bool enable) {
     const bool wasEnabled = std::exchange(_isSyncEnabled, enable);
     _logger.debug("Clipboard sync state changed. Prev State%s Actual State: %s", toString(wasEnabled),
                   toString(enable));
-    if (enable) _lastSequenceNumber = GetClipboardSequenceNumber();
+    if (enable) {
+        _syncedSince = _looked = now();
+        skip();
+    }
     if (enable && !_queue->hasTasks()) {
         _logger.debug("Clipboard sync turned on. Add repeating task.");
         _queue->push(
@@ -46,15 +58,36 @@ void Clipboard::enableSync(bool enable) {
     }
 }
 
+void Clipboard::skip() {
+    _lastSequenceNumber = GetClipboardSequenceNumber();
+    _unread.reset();
+}
+
 void Clipboard::poll() {
     if (!_isSyncEnabled) return;
-    // Asked for first: a copy that is made while this one is read has a number of its own.
+    if (_reading.valid() && _reading.wait_for(std::chrono::seconds(0)) == std::future_status::ready)
+        report(_reading.get());
+    // Asked for first: what is copied meanwhile is newer.
+    const auto look = now();
     const std::uint64_t number = GetClipboardSequenceNumber();
-    if (number == _lastSequenceNumber) return;
-    _lastSequenceNumber = number;
+    if (std::exchange(_lastSequenceNumber, number) != number) _unread = _looked;
+    _looked = look;
+    if (!_unread || _reading.valid()) return;
     _logger.debug("Text changed on clipboard.");
-    const auto text = getText();
-    if (hasDelegate() && !text.empty()) delegate()->onClipboardTextChanged(text);
+    static common::SlowQuestions<Copy> questions;
+    _reading = questions.ask({}, {}, [copiedAfter = *_unread] { return read(copiedAfter); });
+    _unread.reset();
+}
+
+void Clipboard::report(const Copy& copy) {
+    // A program that makes its text only when somebody reads it changes the clipboard once more.
+    if (copy.sequenceNumber >= _lastSequenceNumber) {
+        _lastSequenceNumber = copy.sequenceNumber;
+        _unread.reset();
+    }
+    const bool isWanted = copy.copiedAfter >= _syncedSince && copy.sequenceNumber != _writtenNumber;
+    if (hasDelegate() && !copy.text.empty() && isWanted)
+        delegate()->onClipboardTextChanged(copy.text, copy.copiedAfter);
 }
 
 bool Clipboard::setText(const std::string& text) {
@@ -80,20 +113,27 @@ bool Clipboard::write(const std::string& text) {
     if (!isWritten) GlobalFree(memory);
     CloseClipboard();
     // What was written here is not reported back.
-    _writtenNumber = _lastSequenceNumber = GetClipboardSequenceNumber();
+    skip();
+    _writtenNumber = _lastSequenceNumber;
     return isWritten;
 }
 
-std::string Clipboard::getText() const {
-    if (!IsClipboardFormatAvailable(CF_UNICODETEXT) || !OpenClipboard(nullptr)) return {};
-    std::string text;
+Clipboard::Copy Clipboard::read(std::int64_t copiedAfter) {
+    if (!IsClipboardFormatAvailable(CF_UNICODETEXT)) return {};
+    // Others may have it open for as long as a slow program takes. What they get from it is no new copy.
+    for (int tries = 0; !OpenClipboard(nullptr); ++tries) {
+        if (tries == mostTries) return {};
+        std::this_thread::sleep_for(std::chrono::milliseconds(pollMs));
+    }
+    Copy copy{{}, copiedAfter};
     const auto memory = GetClipboardData(CF_UNICODETEXT);
     if (const void* const characters = memory ? GlobalLock(memory) : nullptr) {
-        text = text::toUtf8(text::fromUtf16(static_cast<const char16_t*>(characters)));
+        copy.text = text::toUtf8(text::fromUtf16(static_cast<const char16_t*>(characters)));
         GlobalUnlock(memory);
     }
+    copy.sequenceNumber = GetClipboardSequenceNumber();
     CloseClipboard();
-    return text;
+    return copy;
 }
 
 } // namespace solvane::ui

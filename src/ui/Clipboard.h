@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <future>
 #include <memory>
 #include <optional>
 #include <string>
@@ -15,7 +16,8 @@ class IClipboardDelegate {
 public:
     virtual ~IClipboardDelegate() = default;
 
-    virtual void onClipboardTextChanged(const std::string& text) = 0;
+    // The customer has copied it after that, by GetTickCount64. Its program may hand it over much later.
+    virtual void onClipboardTextChanged(const std::string& text, std::int64_t copiedAfter) = 0;
 };
 
 // Keeps the text of the customer's clipboard in step with the technician's, while the session wants it. Other
@@ -28,19 +30,34 @@ public:
     // What is there already is not reported. Switching it off takes away what came from the
     // technician.
     void enableSync(bool enable);
-    // False when the text is not on the clipboard.
+    // False when the text is not on the clipboard, as while the customer's own is still being read.
     bool setText(const std::string& text);
-    std::string getText() const;
 
 private:
+    struct Copy {
+        std::string text;
+        std::int64_t copiedAfter = 0;
+        std::uint64_t sequenceNumber = 0;
+    };
+
+    static Copy read(std::int64_t copiedAfter);
     bool write(const std::string& text);
+    // What is there by now.
+    void skip();
     void poll();
+    void report(const Copy& copy);
 
     common::Logger _logger{"Clipboard"};
     const std::unique_ptr<common::ITaskQueue> _queue;
     bool _isSyncEnabled = false;
-    // Of the last change that was made or reported here.
+    // Of the last change that was made or seen here.
     std::uint64_t _lastSequenceNumber = 0;
+    // When the last poll was, and the last one before the change that is still to be read.
+    std::int64_t _looked = 0;
+    std::optional<std::int64_t> _unread;
+    // On a thread of its own, which may wait for the program that has the text.
+    std::future<Copy> _reading;
+    std::int64_t _syncedSince = 0;
     // Of the last one that was made.
     std::optional<std::uint64_t> _writtenNumber;
 };

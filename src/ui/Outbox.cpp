@@ -32,9 +32,9 @@ IpcMessage messageOf(const UnreturnedItems::Item& wish) {
     return FileTransferDownload{wish.id, wish.path, wish.mayReplace};
 }
 
-const UnreturnedItems::Item& keep(UnreturnedItems& items, const std::string& name,
-                                  const std::string& path = {}) {
-    items.add({common::util::generateUuid(), name, true, path});
+const UnreturnedItems::Item& keep(UnreturnedItems& items, UnreturnedItems::Item item) {
+    item.id = common::util::generateUuid();
+    items.add(std::move(item));
     items.keep();
     return items.all().back();
 }
@@ -46,16 +46,18 @@ Outbox::Outbox(interprocess::IIpcController& ipcController, common::ITaskQueue& 
     : _ipcController(ipcController), _queue(queue), _content(std::make_shared<Content>(params)) {}
 
 void Outbox::write(const std::string& text) {
-    const auto& line = keep(_content->lines, text);
+    const auto& line = keep(_content->lines, {{}, text, true});
     const auto& lines = _content->lines.all();
     const bool isFirst =
         std::count_if(lines.begin(), lines.end(), [&](const auto& each) { return each.name == text; }) == 1;
     if (isFirst || !_content->areLinesRepeated) tell(_ipcController, messageOf(line, false));
 }
 
-void Outbox::offerFile(const std::string& path) {
-    keep(_content->files, std::filesystem::path(path).filename().string(), path);
-    tell(_ipcController, FileSendRequest{path});
+void Outbox::offerFile(const std::string& path, const std::string& recipient) {
+    UnreturnedItems::Item file{{}, std::filesystem::path(path).filename().string(), true, path};
+    file.recipient = recipient;
+    keep(_content->files, std::move(file));
+    tell(_ipcController, FileSendRequest{path, recipient});
 }
 
 std::vector<std::string> Outbox::unsentLines() const {
@@ -118,7 +120,7 @@ void Outbox::onServiceConnected() {
             if (!content || content->service != service) return;
             for (const auto& line : content->lines.all()) tell(ipcController, messageOf(line, true));
             for (const auto& file : content->files.all()) {
-                if (files.count(file.id)) tell(ipcController, FileSendRequest{file.path});
+                if (files.count(file.id)) tell(ipcController, FileSendRequest{file.path, file.recipient});
             }
             for (const auto& wish : content->wishes.all()) tell(ipcController, messageOf(wish));
             files.clear();

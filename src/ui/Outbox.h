@@ -21,7 +21,7 @@ public:
            const common::IParams& params);
 
     void write(const std::string& text);
-    void offerFile(const std::string& path);
+    void offerFile(const std::string& path, const std::string& recipient);
     void takeFile(const std::string& guid, const std::string& path, bool mayReplace);
     void cancelFile(const std::string& guid);
 

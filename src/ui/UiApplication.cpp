@@ -158,8 +158,9 @@ void UiApplication::wireChatWindow() {
         later([this, text] { _uiController->keepDraft(text); });
     });
     _uiController->showUnsentLines();
-    window.setSendFileHandler(
-        [this](const std::string& path) { later([this, path] { _uiController->offerFile(path); }); });
+    window.setSendFileHandler([this](const std::string& path, const std::string& recipient) {
+        later([=] { _uiController->offerFile(path, recipient); });
+    });
     window.getMessageContainer()->setFileCancelHandler(
         [this](const std::string& guid) { later([this, guid] { _uiController->cancelFile(guid); }); });
     window.getMessageContainer()->setFileDownloadHandler(
@@ -240,8 +241,8 @@ void UiApplication::obey(const DiagCommand& diagnostics) const {
     }
 }
 
-void UiApplication::onClipboardTextChanged(const std::string& text) {
-    _ipcController->send(Kind::Attended, persistence::json_serialize(ClipboardChanged{text}));
+void UiApplication::onClipboardTextChanged(const std::string& text, std::int64_t copiedAfter) {
+    _ipcController->send(Kind::Attended, persistence::json_serialize(ClipboardChanged{text, copiedAfter}));
 }
 
 void UiApplication::close(const CloseRequest& request) {

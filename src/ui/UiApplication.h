@@ -39,7 +39,7 @@ private:
     using Kind = helper::ApplicationType;
     using Clock = std::chrono::steady_clock;
 
-    void onClipboardTextChanged(const std::string& text) override;
+    void onClipboardTextChanged(const std::string& text, std::int64_t copiedAfter) override;
 
     void onIpcClientConnected(const std::string& name) override;
     void onIpcClientDisconnected(const std::string& name) override;

@@ -34,7 +34,9 @@ public:
     void showUnsentLines();
     std::string draft() const { return _outbox.draft(); }
     void keepDraft(const std::string& text) { _outbox.keepDraft(text); }
-    void offerFile(const std::string& path) { _outbox.offerFile(path); }
+    void offerFile(const std::string& path, const std::string& recipient) {
+        _outbox.offerFile(path, recipient);
+    }
     void takeFile(const std::string& guid, const std::string& path, bool mayReplace) {
         _outbox.takeFile(guid, path, mayReplace);
     }

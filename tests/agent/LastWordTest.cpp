@@ -4,7 +4,11 @@
 
 #include <catch2/catch.hpp>
 
+#include "common/params/JsonFileParams.h"
+#include "platform/machine/SessionChanges.h"
+#include "session/LoginController.h"
 #include "support/TestPlatform.h"
+#include "system/Sessions.h"
 
 using consent::CustomersWord;
 using consent::No;
@@ -14,15 +18,22 @@ TEST_CASE(
     "A no holds for the agent's next session as long as who said it can be there, in whichever client") {
     TestPlatform platform;
     const auto queue = platform.scheduler().createTaskQueue("Agent");
+    common::JsonFileParams values((platform.folder() / "answers.json").wstring(),
+                                  common::IParams::AccessLevel::ReadWrite);
+    const auto store = common::createSafeStore(values);
     const CustomersWord word;
     REQUIRE(word.keepRoom());
     word.forget();
     const bool isHere = GENERATE(true, false);
-    const auto [age, isKept] = GENERATE(table<std::chrono::seconds, bool>({{1s, true}, {1h, false}}));
+    enum Screen { Open, Closed, ClosedByClient };
+    const auto [age, screen, isKept] = GENERATE(table<std::chrono::seconds, Screen, bool>(
+        {{1s, Open, true}, {1h, Open, false}, {2min, Closed, false}, {2min, ClosedByClient, true}}));
+    if (screen != Open) REQUIRE(platform::lockSession(common::wts::GetServedSession()));
+    if (screen == ClosedByClient) store->setValue(solvane::service::LoginController::closedKey, "1");
     // By a way that touches neither mouse nor keys: nothing has touched them here.
     const auto said = CustomersWord::Time::clock::now() - age;
     if (isHere) consent::Noes().add(No::Paused, said);
-    solvane::unattended::LastWord last(*queue, [] { return 0; });
+    solvane::unattended::LastWord last(*queue, *store, [] { return 0; });
     // While it waits for the next session.
     if (!isHere) consent::Noes().add(No::Elsewhere, said);
     last.heedOthers();

@@ -308,7 +308,7 @@ private:
         const auto own = wordOf(_name);
         for (const auto& word : words()) _isAway ? word.forget() : word.keepForNext();
         for (const auto& word : words()) {
-            if (word.folder() != own.folder()) own.hear(word.folder(), word.lastNo());
+            if (word.folder() != own.folder()) own.hear(word);
         }
         own.keepForNext();
         beginSession();

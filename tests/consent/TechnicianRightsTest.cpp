@@ -330,7 +330,7 @@ TEST_CASE(
     REQUIRE(gate.answer(Question::Control, Answer::Yes));
     const auto next = [&] {
         gate.store->clear();
-        gate.word("Paula").keepForNext();
+        for (const auto* const user : {"Paula", ""}) gate.word(user).keepForNext();
         gate.restart();
     };
     next();
@@ -339,6 +339,15 @@ TEST_CASE(
     gate.rights->setTechnician("Ben");
     CHECK(gate.allowed() == "");
     CHECK(gate.rights->stands(Obstacle::Paused));
+    // Also at the logon screen, to which Paula has left it.
+    next();
+    gate.word().hear(gate.word("Paula"));
+    const bool isAnna = GENERATE(true, false);
+    gate.rights->setCustomer("", true);
+    gate.rights->setAsker(isAnna ? "Anna" : "Ben");
+    CHECK(gate.rights->passUnasked() == isAnna);
+    gate.rights->setTechnician(isAnna ? "Anna" : "Ben");
+    CHECK(gate.allowed() == (isAnna ? "control " : ""));
     // Who has come meanwhile has cost her nothing, but another no does.
     next();
     gate.meet("Paula", "Anna");

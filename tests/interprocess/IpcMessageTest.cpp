@@ -34,14 +34,14 @@ const std::string messages[] = {
     R"({"$":"CtrlAltDelRequest"})",
     R"({"agentName":"agentName","questionId":"questionId","$":"FileBrowserPermissionRequest"})",
     R"({"decline":true,"timeout":true,"questionId":"questionId","$":"FileBrowserPermissionResponse"})",
-    R"({"path":"path","$":"FileSendRequest"})",
+    R"({"path":"path","recipient":"Ann","$":"FileSendRequest"})",
     R"({"filePath":"filePath","fileGuid":"fileGuid","$":"FileTransferFinished"})",
     R"({"state":2,"$":"ConsoleStateChangedRequest"})",
     R"({"enable":true,"$":"EnableClipboardSyncRequest"})",
     R"({"text":"text","forcePaste":true,"$":"SetTextClipboardRequest"})",
     R"({"forcePaste":true,"$":"SetTextClipboardResponse"})",
     R"({"$":"ForcePasteRequest"})",
-    R"({"text":"text","$":"ClipboardChanged"})",
+    R"({"text":"text","copiedAfter":5,"$":"ClipboardChanged"})",
     R"({"$":"PauseRcRequest"})",
     R"({"$":"ResumeRcRequest"})",
     R"({"$":"ResetRcPauseRequest"})",
@@ -109,7 +109,7 @@ const std::string messages[] = {
     R"({"$":"AwsHealthCheckStarted"})",
     R"({"areOpen":true,"$":"QuestionsOnScreen"})",
     R"({"isThere":true,"seesScreen":true,"isPaused":true,"isRefused":true,"isKeptOut":true,"technician":"Ann",)"
-    R"("number":5,"click":2,"$":"TechnicianAccess"})",
+    R"("recipient":"Ben","number":5,"click":2,"$":"TechnicianAccess"})",
     R"({"number":5,"$":"AccessShown"})",
 };
 

@@ -81,6 +81,7 @@ void PlayedCustomer::addMessages() {
     _messages.on<TechnicianAccess>(service, [this](const TechnicianAccess& access) {
         _word.follow(access);
         _word.onShown(access);
+        _recipient = access.recipient;
     });
     _messages.on<ChatMessage>(service, [this](const ChatMessage& chat) {
         // What the technician types for the client's processes is not for the customer.
@@ -171,7 +172,7 @@ void PlayedCustomer::act(const std::string& verb, const std::string& rest) {
     } else if (verb == "copy") {
         if (_isClipboardShared) tellService(ClipboardChanged{rest});
     } else if (verb == "send") {
-        _outbox.offerFile(rest);
+        _outbox.offerFile(rest, _recipient);
     } else if (verb == "take") {
         _outbox.takeFile(_lastFile, rest, false);
     } else if (verb == "save") {

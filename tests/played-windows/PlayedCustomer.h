@@ -59,6 +59,7 @@ private:
     WordBearer _word;
     std::map<std::string, common::FileTransferInfo> _files;
     std::string _lastFile;
+    std::string _recipient;
     std::optional<Question> _question;
     bool _isClipboardShared = false;
     Spectator _spectator;

@@ -83,19 +83,42 @@ std::string pasted() {
     return run("timeout 5 xclip -selection clipboard -o");
 }
 
-// Has copied something, and gives it to nobody.
-class SilentOwner {
+// Has copied something, and gives it to nobody before it is told to.
+class SlowOwner {
 public:
-    SilentOwner() {
+    SlowOwner() {
         const auto window = xcb_generate_id(_screen.connection());
         xcb_create_window(_screen.connection(), XCB_COPY_FROM_PARENT, window, _screen.root(), 0, 0, 1, 1, 0,
                           XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT, 0, nullptr);
-        constexpr std::string_view name = "CLIPBOARD";
-        const platform::XcbReply<xcb_intern_atom_reply_t> clipboard(xcb_intern_atom_reply(
-            _screen.connection(), xcb_intern_atom(_screen.connection(), 0, name.size(), name.data()),
-            nullptr));
-        xcb_set_selection_owner(_screen.connection(), window, clipboard->atom, XCB_CURRENT_TIME);
+        xcb_set_selection_owner(_screen.connection(), window, _screen.findAtom("CLIPBOARD"),
+                                XCB_CURRENT_TIME);
         xcb_flush(_screen.connection());
+    }
+
+    // To who has asked for it, which takes two questions.
+    void give(const std::string& text) const {
+        const auto utf8 = _screen.findAtom("UTF8_STRING");
+        for (bool isGiven = false; !isGiven;) {
+            const platform::XcbReply<xcb_generic_event_t> event(xcb_wait_for_event(_screen.connection()));
+            if ((event->response_type & 0x7f) != XCB_SELECTION_REQUEST) continue;
+            const auto& request = reinterpret_cast<const xcb_selection_request_event_t&>(*event);
+            isGiven = request.target == utf8;
+            if (isGiven)
+                xcb_change_property(_screen.connection(), XCB_PROP_MODE_REPLACE, request.requestor,
+                                    request.property, utf8, 8, text.size(), text.data());
+            else
+                xcb_change_property(_screen.connection(), XCB_PROP_MODE_REPLACE, request.requestor,
+                                    request.property, XCB_ATOM_ATOM, 32, 1, &utf8);
+            xcb_selection_notify_event_t answer{};
+            answer.response_type = XCB_SELECTION_NOTIFY;
+            answer.requestor = request.requestor;
+            answer.selection = request.selection;
+            answer.target = request.target;
+            answer.property = request.property;
+            xcb_send_event(_screen.connection(), 0, request.requestor, 0,
+                           reinterpret_cast<const char*>(&answer));
+            xcb_flush(_screen.connection());
+        }
     }
 
 private:
@@ -253,8 +276,17 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
     CHECK(service.hear<ClipboardChanged>().text == std::string(5'000'000, 'x'));
     run("printf 'no text' | xclip -selection clipboard -t image/png >/dev/null");
     CHECK(service.hearsNothing<ClipboardChanged>(500ms));
+    // The technician may have it only if they might when it was copied.
+    const SlowOwner slow;
+    std::this_thread::sleep_for(500ms);
+    const auto copied = static_cast<std::int64_t>(GetTickCount64());
+    std::this_thread::sleep_for(500ms);
+    slow.give("late");
+    const auto late = service.hear<ClipboardChanged>();
+    CHECK(late.text == "late");
+    CHECK(late.copiedAfter.value_or(copied) < copied);
     // Whoever copies and then hangs stops neither the windows nor the next one who copies.
-    const SilentOwner hanging;
+    const SlowOwner hanging;
     service.say(chat("5", "Are you still there?"));
     CHECK(reader.reads("label: Are you still there?"));
     run("xdotool type --delay 5 Yes");
@@ -287,13 +319,16 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
     REQUIRE(dialogIsActive());
     press("Return");
     REQUIRE(chatIsActive());
+    service.say(EnableClipboardSyncRequest{true});
     CHECK(service.hearsNothing<CustomerCloseRequest>(300ms));
+    // Nor does anybody wait for a text then.
+    const SlowOwner silent;
     press("Escape");
     REQUIRE(dialogIsActive());
     press("Tab Return");
     CHECK_FALSE(service.hear<CustomerCloseRequest>().logoff);
     service.say(QuitRequest{});
-    CHECK(client.waitForExit(process) == 0u);
+    CHECK(client.waitForExit(process, 10s) == 0u);
 }
 
 TEST_CASE_METHOD(Windows, "Who wants to end the session and goes without an answer has paused it") {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <catch2/catch.hpp>
+#include <chrono>
+#include <thread>
 
 #include "session/TestSession.h"
 #include "session/UiController.h"
@@ -132,6 +134,43 @@ TEST_CASE("Who has just said no is not asked the same again for a while, nor by 
     test.startProcess();
     begin();
     CHECK_FALSE(ask());
+}
+
+TEST_CASE("What is copied out of sight of the technician never reaches them, however late its text comes") {
+    TestSession test;
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1)}));
+    const UiController windows(test.links, *test.session, *test.rights, test.way);
+    const auto now = [] {
+        // Nothing else happens in the same moment.
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        const auto time = static_cast<std::int64_t>(GetTickCount64());
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        return time;
+    };
+    const auto isSent = [&](std::optional<std::int64_t> copiedAfter) {
+        test.link->sent.clear();
+        test.links.notify(&interprocess::IIpcControllerClient::onIpcClientMessageReceived,
+                          helper::ApplicationType::AttendedUi,
+                          persistence::json_serialize(ClipboardChanged{"text", copiedAfter}));
+        test.settle();
+        return test.countSent(ClientPayload::CustomerStatusPayload) == 1;
+    };
+    const auto before = now();
+    CHECK(isSent(before));
+    const auto obstacle = GENERATE(consent::Obstacle::Paused, consent::Obstacle::NobodyHelps);
+    const auto stop = [&](bool stands) {
+        if (obstacle != consent::Obstacle::Paused) return test.rights->set(obstacle, stands);
+        stands ? test.rights->say(consent::No::Paused) : test.rights->endPause();
+    };
+    stop(true);
+    const auto meanwhile = now();
+    for (const auto time : {before, meanwhile}) CHECK_FALSE(isSent(time));
+    CHECK_FALSE(isSent({}));
+    stop(false);
+    CHECK_FALSE(isSent(meanwhile));
+    CHECK(isSent(now()));
+    CHECK(isSent({}));
 }
 
 TEST_CASE("A text is pasted at once or never: later, other windows are in front") {

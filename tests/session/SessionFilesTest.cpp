@@ -93,7 +93,7 @@ struct FileSession : TestSession {
 TEST_CASE("A customer's file leaves once, however often the link is away") {
     FileSession session;
     session.happens(hold("2", 2));
-    session.session->requestFileSend("/home/anna/report.pdf");
+    session.session->requestFileSend("/home/anna/report.pdf", "Anna");
     session.settle();
     // It waits for the technician.
     CHECK(session.told() == Lines{});
@@ -135,7 +135,7 @@ TEST_CASE("The next process goes on with a file of the customer's until the serv
         session.comeBack();
     };
     session.disconnect();
-    session.session->requestFileSend(path);
+    session.session->requestFileSend(path, "Anna");
     session.settle();
     startProcess();
     CHECK(session.told() == Lines{"FileOffered"});
@@ -199,7 +199,7 @@ TEST_CASE("The customer takes a technician's file, and has it when all of it is 
 
 TEST_CASE("A cut way is waited out, and a file that is no more is told to both") {
     FileSession session;
-    session.session->requestFileSend("/home/anna/report.pdf");
+    session.session->requestFileSend("/home/anna/report.pdf", "Anna");
     session.settle();
     session.happens(file(Happened::FileOffered, "own-1"));
     CHECK(session.told() == Lines{"FileOffered"});
@@ -219,7 +219,7 @@ TEST_CASE("A cut way is waited out, and a file that is no more is told to both")
     CHECK(session.done() == Lines{"upload own-1"});
 
     session.fileManager.problem = Problem::Unreadable;
-    session.session->requestFileSend("/home/anna/gone.pdf");
+    session.session->requestFileSend("/home/anna/gone.pdf", "Anna");
     session.settle();
     CHECK(session.shown("own-2").problem == Problem::Unreadable);
     CHECK(session.told() == Lines{"FileOffered", "FileTransferCancelled"});
@@ -241,7 +241,7 @@ TEST_CASE("A file stands in the chat between the lines that it was sent between"
 
 TEST_CASE("A cancelled file stops at once, and both sides hear who it was") {
     FileSession session;
-    session.session->requestFileSend("/home/anna/report.pdf");
+    session.session->requestFileSend("/home/anna/report.pdf", "Anna");
     session.settle();
     session.happens(file(Happened::FileOffered, "own-1"));
     session.disconnect();
@@ -502,7 +502,7 @@ TEST_CASE("Who fetches a file that the customer stops has to ask anew") {
     session.session->requestFileBrowserPermission();
     session.settle();
     session.answer(consent::Question::Files, consent::Answer::Yes);
-    session.session->requestFileSend("/home/anna/notes.txt");
+    session.session->requestFileSend("/home/anna/notes.txt", "Anna");
     session.settle();
     session.session->cancelFileSend("own-3");
     session.settle();
@@ -512,7 +512,7 @@ TEST_CASE("Who fetches a file that the customer stops has to ask anew") {
 TEST_CASE("A file that was meant for one technician does not go to the next one unless they are let in") {
     FileSession session;
     session.happens(hold("2", 2));
-    session.session->requestFileSend("/home/anna/report.pdf");
+    session.session->requestFileSend("/home/anna/report.pdf", "Anna");
     session.settle();
     Builder builder;
     session.receive(command(
@@ -534,8 +534,14 @@ TEST_CASE("A file that was meant for one technician does not go to the next one 
     session.done();
     session.happens(pickedUp("5", 5, "Ben"));
     CHECK(session.done() == (answer == consent::Answer::Yes ? Lines{} : Lines{"stop own-1"}));
+    if (answer == consent::Answer::No) {
+        // Also where the customer began to choose it before.
+        session.session->requestFileSend("/home/anna/late.pdf", "Anna");
+        session.settle();
+        CHECK(session.told() == Lines{});
+    }
     // Theirs goes to whoever the customer writes to.
-    session.session->requestFileSend("/home/anna/for-ben.pdf");
+    session.session->requestFileSend("/home/anna/for-ben.pdf", "Ben");
     session.settle();
     CHECK(session.told() == Lines{"FileOffered"});
 }
@@ -554,7 +560,7 @@ TEST_CASE("What the customer sends on hold is for a colleague if they have let o
     session.happens(hold("2", 2));
     session.word().takeBack(consent::No::ToControl);
     ask("Ben", bens);
-    session.session->requestFileSend("/home/anna/report.pdf");
+    session.session->requestFileSend("/home/anna/report.pdf", session.rights->recipient());
     session.settle();
     session.told();
     session.happens(back("3", 3));

@@ -313,9 +313,19 @@ TEST_CASE_METHOD(ChatFixture, "a file's line follows it to every end") {
     fetched.transferType = 1;
     chat.addFile(fetched, true);
     CHECK(lines().last() == "The Agent is fetching a file.");
+    interprocess::ipcmessages::TechnicianAccess access{true};
+    access.recipient = "Anna";
+    window.showAccess(access);
     find<QToolButton>("sendFileButton")->click();
     auto* const dialog = window.findChild<QFileDialog*>();
     REQUIRE(dialog);
+    // It is for who had the session when they began to choose.
+    std::vector<std::string> sent;
+    window.setSendFileHandler([&](const auto& path, const auto& recipient) { sent = {path, recipient}; });
+    access.recipient = "Eve";
+    window.showAccess(access);
+    dialog->fileSelected("/home/ann/debts.txt");
+    CHECK(sent == std::vector<std::string>{"/home/ann/debts.txt", "Anna"});
     dialog->close();
 
     // That one stops at once.

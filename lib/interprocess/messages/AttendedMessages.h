@@ -84,6 +84,8 @@ struct TechnicianAccess {
     bool isKeptOut = false;
     // For whom the customer answers now.
     std::string technician{};
+    // Who gets the files that they send now.
+    std::string recipient{};
     // Each has one of its own, and tells which click of the customer's it follows.
     std::int64_t number = 0;
     std::int64_t click = 0;
@@ -119,6 +121,8 @@ struct SetTextClipboardResponse {
 };
 struct ClipboardChanged {
     std::string text;
+    // By GetTickCount64, which all processes share. Just now, where nothing is said.
+    std::optional<std::int64_t> copiedAfter = {};
 };
 
 struct ChatMessage {
@@ -149,6 +153,8 @@ struct AttendedConnectionState {
 
 struct FileSendRequest {
     std::string path;
+    // Whom the customer has chosen it for.
+    std::string recipient{};
 };
 // Shows a transfer in the chat, or what has become of it.
 struct FileTransferItem {

@@ -126,7 +126,6 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
     layout->addLayout(top);
     layout->addWidget(_scrollArea, 1);
     layout->addLayout(bottom);
-    _input->takeFocus();
 }
 
 QLabel* MainWindow::createLogo() {
@@ -151,6 +150,7 @@ QToolButton* MainWindow::createButton(const char* name, const QString& text, con
 
 void MainWindow::showAccess(const interprocess::ipcmessages::TechnicianAccess& access) {
     _isTechnicianKeptOut = access.isPaused || access.isKeptOut;
+    _input->setRecipient(access.recipient);
     _pauseButton->setEnabled(access.isThere);
     _pauseButton->setText(access.isPaused ? tr("QMSG_RESUME_BUTTON") : tr("QMSG_PAUSE_BUTTON"));
     _pauseButton->setIcon(access.isPaused ? _resumeIcon : _pauseIcon);
@@ -274,7 +274,7 @@ void MainWindow::keepDraft(const std::string& draft, std::function<void(const st
     _input->keepDraft(QString::fromStdString(draft), std::move(onChange));
 }
 
-void MainWindow::setSendFileHandler(std::function<void(const std::string&)> handler) {
+void MainWindow::setSendFileHandler(std::function<void(const std::string&, const std::string&)> handler) {
     _input->sendFileHandler = std::move(handler);
 }
 

@@ -119,10 +119,7 @@ void FileTransfers::offer(const FileTransferInfo& file) {
     transfer.isOurs = true;
     // A technician may ask for thousands, and asks again.
     if (!file.isFetched()) {
-        const auto* const known = _unsent.find(file.guid);
-        // On hold, the customer may have let in a colleague meanwhile.
-        const bool isColleagues = _rights.latest(consent::Question::Control) == consent::Answer::Yes;
-        transfer.recipient = known ? known->recipient : isColleagues ? _rights.asker() : _rights.technician();
+        if (const auto* const known = _unsent.find(file.guid)) transfer.info.recipient = known->recipient;
         _unsent.remove(file.guid);
         transfer.owner = _rights.customer();
         _unsent.add({file.guid,
@@ -133,7 +130,7 @@ void FileTransfers::offer(const FileTransferInfo& file) {
                      file.size,
                      false,
                      transfer.owner,
-                     transfer.recipient});
+                     transfer.info.recipient});
         _unsent.keep();
         _chat.keepFor(_rights.customer(), file.guid);
     }
@@ -253,7 +250,7 @@ void FileTransfers::addOffered(const FileOffered& offered, const std::string& te
     } else if (const auto* const ours = _unsent.find(info.guid)) {
         transfer.isOurs = true;
         transfer.owner = ours->user;
-        transfer.recipient = ours->recipient;
+        info.recipient = ours->recipient;
         info.path = ours->path;
         info.size = ours->size;
     }
@@ -323,7 +320,7 @@ bool FileTransfers::isForCustomerToTake() const {
 }
 
 bool FileTransfers::isForTechnician(const Transfer& transfer) const {
-    return transfer.info.isFetched() || transfer.recipient == _rights.technician() ||
+    return transfer.info.isFetched() || transfer.info.recipient == _rights.technician() ||
            !(isTechnicianBarred() || _rights.stands(consent::Obstacle::Unasked));
 }
 
@@ -481,7 +478,7 @@ void FileTransfers::tellService(Transfer& transfer) {
         !transfer.told.count(FileTransferEvent::FileOffered)) {
         // One that is cancelled before anybody has seen it was never there.
         if (!_isTechnicianHere || transfer.stage == Stage::Cancelled || !isForTechnician(transfer)) return;
-        if (transfer.recipient.empty()) transfer.recipient = _rights.technician();
+        if (transfer.info.recipient.empty()) transfer.info.recipient = _rights.technician();
         auto offered = info;
         // The technician saves it without asking anybody.
         offered.isAutoDownload = true;

@@ -82,9 +82,6 @@ private:
         // The user who has named that place, or the file. It waits for them: whoever signs in next may have
         // other rights there. Empty for a technician's wish.
         std::string owner;
-        // Whom the customer has meant it for: who had the session at that moment, also on hold, or else the
-        // first one who comes. Nobody else gets it before they are let in.
-        std::string recipient;
         // What was said over this link, and what the service has said itself.
         std::set<FileTransferEvent> told;
         std::set<FileTransferEvent> known;
