@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QLoggingCategory>
 #include <QScreen>
@@ -96,7 +97,16 @@ AppletUiProvider::AppletUiProvider(const AppletUiOptions& options)
     later([this] { createWindows(); });
 }
 
-AppletUiProvider::~AppletUiProvider() = default;
+// Others may come in the place of these windows, and the technician go on: a click in the last moment counts,
+// also one that has only begun.
+AppletUiProvider::~AppletUiProvider() {
+    QCoreApplication::processEvents();
+    if (!_mainWindow) return;
+    for (auto* const button : {_bottomBar->findChild<QAbstractButton*>("pauseButton"),
+                               _mainWindow->findChild<QAbstractButton*>("pauseSession")}) {
+        if (button->isDown()) button->click();
+    }
+}
 
 void AppletUiProvider::later(std::function<void()> work) {
     doForOthers(&_context, std::move(work));

@@ -77,8 +77,8 @@ private:
     int _pauses = 0;
     std::map<std::uint32_t, QRect> _monitors;
     WindowSharingIndicatorFrame _frames;
-    std::unique_ptr<SessionFinisherBottomBar> _bottomBar;
     std::unique_ptr<MainWindow> _mainWindow;
+    std::unique_ptr<SessionFinisherBottomBar> _bottomBar;
     QPointer<ProxyCredentialsDialog> _proxyDialog;
     std::set<Dialog*> _questions;
     // Has touched a question and not answered it: the next one takes no silence for a yes either.

@@ -62,6 +62,10 @@ void QtUiPlatform::createAppletUiProvider(const AppletUiOptions& options) {
     _p->appletUiProvider = std::make_unique<AppletUiProvider>(options);
 }
 
+void QtUiPlatform::removeAppletUiProvider() {
+    _p->appletUiProvider.reset();
+}
+
 IAppletUiProvider* QtUiPlatform::getAppletUiProvider() {
     BOOST_ASSERT_MSG(_p->appletUiProvider, "appletUiProvider should be created first");
     return _p->appletUiProvider.get();

@@ -25,6 +25,7 @@ public:
     // IQtUiPlugin
     void createAppletUiProvider(const AppletUiOptions& options) override;
     IAppletUiProvider* getAppletUiProvider() override;
+    void removeAppletUiProvider();
     void createUnattendedUiProvider(const UnattendedUiSettings& settings) override;
     IUnattendedUiProvider* getUnattendedUiProvider() override;
 

@@ -30,13 +30,13 @@ void showWindows() {
         0);
 }
 
-// There is one for all sessions.
+// Where several clients are there, each has one.
 bool isServiceAtWork() {
     const auto services = serviceutils::getServices();
     return std::any_of(
         services.begin(), services.end(),
         [name = serviceutils::getServiceName(helper::ApplicationType::Attended, nullptr, false)](
-            const auto& service) { return service.name == name && service.processId != 0; });
+            const auto& service) { return service.name.find(name) == 0 && service.processId != 0; });
 }
 
 } // namespace

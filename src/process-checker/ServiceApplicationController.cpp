@@ -49,6 +49,14 @@ bool isRecoverySystem() {
     return RegOpenKeyExW(HKEY_LOCAL_MACHINE, recoverySystemKey, 0, KEY_READ, key.receive()) == ERROR_SUCCESS;
 }
 
+// As long as the client is there that it leads to, that one needs it, after a crash or a restart too.
+bool isAnotherClients(const std::wstring& service) {
+    const auto command = common::serviceutils::commandOf(service);
+    std::error_code unknown;
+    return !command.empty() && !common::util::isOwnCommand(command) &&
+           std::filesystem::exists(common::util::programOf(command), unknown);
+}
+
 } // namespace
 
 ServiceApplicationController::ServiceApplicationController(common::IParams& params,
@@ -120,6 +128,8 @@ bool ServiceApplicationController::createAndStartService(bool doNotStart) {
                                                          _params.getValue(param::CompanyId));
         if (!own.empty()) _serviceName = own;
         common::serviceutils::stopped(_serviceName);
+    } else if (isAnotherClients(_serviceName)) {
+        _serviceName += L'_' + text::toWide(common::util::getModuleDirectory().filename().string());
     }
 
     const ServiceHandle manager(OpenSCManagerW(nullptr, nullptr, SC_MANAGER_ALL_ACCESS));
@@ -151,11 +161,7 @@ bool ServiceApplicationController::createAndStartService(bool doNotStart) {
     const bool isNew = service != nullptr;
     if (!isNew && GetLastError() == ERROR_SERVICE_EXISTS) {
         _logger.info("Service exists. %s", name.c_str());
-        // There is one for all sessions on the computer. As long as the client is there that it leads to,
-        // that one needs it, after a crash or a restart too.
-        const auto command = common::serviceutils::commandOf(_serviceName);
-        if (!isAgents && !common::util::isOwnCommand(command) &&
-            std::filesystem::exists(common::util::programOf(command), unknown)) {
+        if (!isAgents && isAnotherClients(_serviceName)) {
             _logger.error("The service holds another session");
             return false;
         }

@@ -49,12 +49,6 @@ UiApplication::UiApplication(Arguments arguments, common::ITaskScheduler& schedu
 UiApplication::~UiApplication() {
     _endOfSession.disconnect();
     if (!_isDestroyed) destroy();
-    if (!_provider) return;
-    // The windows live on for a moment.
-    _provider->setCloseable(nullptr);
-    _provider->setOpenChatHandler({});
-    _provider->setPauseHandler({});
-    _provider->setReachHandler({});
 }
 
 bool UiApplication::start() {

@@ -73,7 +73,10 @@ int runApplication(const std::vector<std::string>& arguments, common::Params& pa
                                                sockets);
     };
     const auto application = common::IApplication::create(arguments, *scheduler, params, platform);
-    return application->start() ? scheduler->run(arguments) : 1;
+    const int result = application->start() ? scheduler->run(arguments) : 1;
+    // As long as they can be clicked on, somebody hears it.
+    platform.removeAppletUiProvider();
+    return result;
 }
 
 } // namespace

@@ -7,6 +7,7 @@
 #include <memory>
 #include <regex>
 
+#include "consent/Noes.h"
 #include "interprocess/IpcMessage.h"
 #include "platform/desktop/ExtraInfo.h"
 #include "screen/input/Marker.h"
@@ -341,4 +342,20 @@ TEST_CASE("Who does not look is paused like anybody else, and no crash keeps the
     kill(static_cast<pid_t>(client.waitForProcess(program)), SIGSEGV);
     CHECK(
         Installation::waitFor([&] { return servers.tell("customers").find("ended") != std::string::npos; }));
+}
+
+TEST_CASE("A press on \"Pause\" counts though the windows go before the button is let go") {
+    const Installation client;
+    client.install(built("bin/VeyradeskUi.exe"), program);
+    const MachineScreen screen;
+    const WindowsAtWork windows(client);
+    const auto process = client.waitForProcess(program);
+    const QPoint pause = windows.end - QPoint(50, 0);
+    runOnHost("xdotool mousemove " + std::to_string(pause.x()) + ' ' + std::to_string(pause.y()) +
+              " mousedown 1 sleep 0.3");
+    REQUIRE_FALSE(consent::Noes::in(client.folder()).stands(consent::No::Paused));
+    windows.service.say(QuitRequest{});
+    CHECK(client.waitForExit(process) == 0u);
+    runOnHost("xdotool mouseup 1");
+    CHECK(consent::Noes::in(client.folder()).stands(consent::No::Paused));
 }

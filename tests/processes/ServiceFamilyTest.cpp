@@ -227,7 +227,7 @@ TEST_CASE("Without consent the client runs in user mode") {
     CHECK_FALSE(contains(client.play("services"), "VDKRemoteSupport"));
 }
 
-TEST_CASE("A second session on the same computer leaves the first one its service") {
+TEST_CASE("A second session on the same computer has a service of its own, and leaves the first one its") {
     const Customer client;
     client.addSession();
     REQUIRE(client.launch({"-regsvc"}) == 0);
@@ -240,7 +240,7 @@ TEST_CASE("A second session on the same computer leaves the first one its servic
         CHECK(Customer::waitFor([&] { return client.running(program).size() == 2; }));
     const auto services = client.play("services");
     CHECK(contains(services, "My Client"));
-    CHECK_FALSE(contains(services, "Second"));
+    CHECK(contains(services, "Second"));
 }
 
 TEST_CASE("After a restart of the machine everything comes back by itself") {
