@@ -112,6 +112,7 @@ bool CustomersWord::takeBack(No no, std::optional<std::int64_t> answered) const 
 
 void CustomersWord::hear(const CustomersWord& other) const {
     hear(other.folder(), other.lastNo());
+    if (folder() != ofNobodyBeside().folder()) return;
     const auto technician = common::readOwnFile(other.lastYes());
     if (other.isLetIn(technician) && other.lastNo() == lastNo()) letIn(technician);
 }

@@ -82,7 +82,8 @@ public:
     bool isLetIn(const std::string& technician) const;
     // False when there is a later click than the one that is answered, which its time names.
     bool takeBack(No no, std::optional<std::int64_t> answered = {}) const;
-    // Of another user: their last no, and whom they have let in since.
+    // Of another user: their last no; and at the logon screen, where nobody can answer, whom they have let in
+    // since.
     void hear(const CustomersWord& other) const;
     // When another user was last heard to refuse somebody; nothing when that is over. It may be told any
     // number of times: what the customer has gone on from here is no news.

@@ -86,7 +86,7 @@ struct Watch {
 bool isOwnService(const std::wstring& actual, const IParams& params, ApplicationType type) {
     common::Logger logger("ProcesscheckerMain");
     const auto expected = common::serviceutils::getServiceName(type, &params, false);
-    if (actual.empty() || actual == expected) return true;
+    if (actual.empty() || actual == expected || !helper::isAgent(type)) return true;
     const auto name = text::toUtf8(actual);
     const auto companyId = params.getValue(param::CompanyId);
     if (actual == common::serviceutils::getServiceName(type, &params, true)) {

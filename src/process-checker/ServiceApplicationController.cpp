@@ -114,8 +114,10 @@ bool ServiceApplicationController::RegisterService(bool doNotStart) {
 
 bool ServiceApplicationController::createAndStartService(bool doNotStart) {
     _logger.debug("Create and start service");
-    // A prompt can stay open for long. Its session may have ended since, or another process goes on with it.
-    if (_starterPid != 0 && !isRunning(_starterPid)) {
+    // A prompt can stay open for long. Its session may have ended since, or another process goes on with it;
+    // or who has asked for it no longer helps, and the one that waits for it has been ended.
+    for (const auto asker : {_starterPid, static_cast<DWORD>(_params.getInt(param::ParentProcessId, 0))}) {
+        if (asker == 0 || isRunning(asker)) continue;
         _logger.error("The process that asked for the service has gone");
         return false;
     }

@@ -69,7 +69,7 @@ bool tellLostFiles(ChatLog& chat) {
     return true;
 }
 
-// Who starts another client is done with this one, and that one needs the computer's service.
+// Who starts another client is done with this one.
 bool hasAnotherCome(const std::set<std::filesystem::path>& former) {
     const auto others = helper::findNeighbours();
     return !std::includes(former.begin(), former.end(), others.begin(), others.end());

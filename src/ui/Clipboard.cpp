@@ -131,8 +131,9 @@ Clipboard::Copy Clipboard::read(std::int64_t copiedAfter) {
         copy.text = text::toUtf8(text::fromUtf16(static_cast<const char16_t*>(characters)));
         GlobalUnlock(memory);
     }
-    copy.sequenceNumber = GetClipboardSequenceNumber();
+    // Which may add the text in other forms.
     CloseClipboard();
+    copy.sequenceNumber = GetClipboardSequenceNumber();
     return copy;
 }
 

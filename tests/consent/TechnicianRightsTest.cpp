@@ -364,6 +364,26 @@ TEST_CASE(
     CHECK(gate.allowed() == "");
 }
 
+TEST_CASE("A yes of another user does not take back a no") {
+    Gate gate(false);
+    gate.meet("Paula", "Anna");
+    REQUIRE(gate.rights->require(Question::Control));
+    REQUIRE(gate.answer(Question::Control, Answer::No));
+    const auto next = [&](const char* from, const char* to) {
+        gate.store->clear();
+        for (const auto* const user : {"Paula", "Quentin", ""}) gate.word(user).keepForNext();
+        gate.word(to).hear(gate.word(from));
+        gate.restart();
+        gate.meet(to, "Anna");
+        CHECK(gate.allowed() == "");
+    };
+    next("Paula", "Quentin");
+    REQUIRE(gate.rights->require(Question::Control));
+    REQUIRE(gate.answer(Question::Control, Answer::Yes));
+    CHECK(gate.allowed() == "control files");
+    next("Quentin", "Paula");
+}
+
 TEST_CASE("A no to one technician is kept beside a yes to another, until the customer goes on") {
     Gate gate(false);
     const bool goesOn = GENERATE(false, true);

@@ -53,7 +53,8 @@ struct Customer : Installation {
         const auto second = folder().parent_path() / "Second";
         std::filesystem::copy(folder(), second);
         std::ofstream(second / "params.json")
-            << R"({"SessionId":"4712","BaseUrl":"https://127.0.0.1:9","WebsocketUrl":"https://127.0.0.1:9"})";
+            << R"({"SessionId":"4712","BaseUrl":"https://127.0.0.1:9","WebsocketUrl":"https://127.0.0.1:9",)"
+               R"("CompanyId":"42"})";
     }
 
     void waitForFamily() const {
