@@ -8,9 +8,11 @@
 
 #include "Programs.h"
 #include "Settings.h"
+#include "common/AllowedHosts.h"
 #include "common/AtomicFile.h"
 #include "common/CommandLine.h"
 #include "common/Folders.h"
+#include "common/OwnFile.h"
 #include "common/ParseJson.h"
 #include "common/ScopedHandle.h"
 #include "common/logging/Logger.h"
@@ -73,13 +75,13 @@ bool isTaken(const std::string& company) {
     return name == "attended" || name.find("_onetime") != name.npos;
 }
 
-// Whose agent it is, and whether for customers alone.
+// Whose agent it is, whether for customers alone, and where it finds its servers.
 common::MemoryParams read(const std::string& settings) {
     rapidjson::Document document;
     if (!persistence::parseJson(settings, document) || !document.IsObject())
         throw std::runtime_error("These are no settings");
     common::MemoryParams params;
-    for (const auto* const key : {param::CompanyId.name, param::Offline.name}) {
+    for (const auto* const key : {param::CompanyId.name, param::Offline.name, param::WebsiteUrl.name}) {
         const auto it = document.FindMember(key);
         if (it == document.MemberEnd()) continue;
         const auto& value = it->value;
@@ -94,6 +96,13 @@ std::string companyIn(const common::IParams& settings) {
     auto company = settings.getValue(param::CompanyId);
     if (company.empty() || isTaken(company)) throw std::runtime_error("The settings name no company");
     return company;
+}
+
+// An agent that never gets to its servers hears of no better settings either.
+void checkServers(const common::IParams& settings) {
+    if (!settings.getBool(param::Offline, false) &&
+        !common::isAgentAddress(settings.getValue(param::WebsiteUrl)))
+        throw std::runtime_error("The settings lead to none of the service's own servers");
 }
 
 // Two packages that work on one agent would take each other's files away. It lasts as long as this process.
@@ -238,9 +247,13 @@ void takeBack(const std::string& company, const fs::path& folder) {
 }
 
 // What the servers say anew takes the place of what the agent had, wherever that stands. Who it is, it keeps.
+// Its former files come back as its programs do.
 void takeSettings(const fs::path& staging, const fs::path& folder, const std::string& settings) {
+    const auto require = [](bool isDone) {
+        if (!isDone) throw std::runtime_error("The settings can't be written");
+    };
     const auto received = text::toWide((staging / common::agentFile).string());
-    if (!common::replaceFile(received, settings)) throw std::runtime_error("The settings can't be written");
+    require(common::replaceFile(received, settings));
     // As far as they may set them.
     const auto fresh =
         common::openMainFile(staging / common::agentFile, common::IParams::AccessLevel::ReadOnly);
@@ -251,16 +264,29 @@ void takeSettings(const fs::path& staging, const fs::path& folder, const std::st
     if (fs::exists(folder / common::agentFile)) values[param::InstalledAnew.name] = "1";
     // What they no longer say is over, too.
     for (const auto* const flag : {&param::NoUpdate, &param::Offline}) values[flag->name] = "0";
-    for (const auto& key : fresh->keys()) values[key] = fresh->getValue(key);
-    common::JsonFileParams file(text::toWide((folder / common::agentFile).string()),
-                                common::IParams::AccessLevel::ReadWrite);
-    if (!file.setValues(values)) throw std::runtime_error("The settings can't be written");
-    // Not before: a full disk loses nothing.
+    // What the registry said instead of the agent's file goes with that.
     auto registry = registryOf(fresh->getValue(param::CompanyId));
-    for (const auto& key : fresh->keys()) registry.removeValue(key);
+    std::map<std::string, std::string> former;
+    for (const auto& key : fresh->keys()) {
+        values[key] = fresh->getValue(key);
+        if (registry.hasValue(key)) former[key] = registry.getValue(key);
+    }
+    constexpr auto access = common::IParams::AccessLevel::ReadWrite;
+    require(common::JsonFileParams(text::toWide((folder / common::agentFile).string()), access)
+                .setValues(former));
+
+    const auto copy = [&](const char* name) {
+        auto path = text::toWide((staging / name).string());
+        require(common::replaceFile(path, common::readOwnFile(folder / name)));
+        return path;
+    };
+    require(common::JsonFileParams(copy(common::agentFile), access).setValues(values));
     // The agent's first start writes it, and looks there when its own file is lost.
-    if (const auto mandatory = folder / "mandatory.json"; fs::exists(mandatory))
-        common::MandatoryParams::write(*fresh, text::toWide(mandatory.string()));
+    constexpr auto mandatory = "mandatory.json";
+    if (fs::exists(folder / mandatory)) require(common::MandatoryParams::write(*fresh, copy(mandatory)));
+    replacePrograms(staging, folder);
+    // Not before: a full disk loses nothing.
+    for (const auto& key : fresh->keys()) registry.removeValue(key);
 }
 
 void stopForRestart(const std::wstring& serviceName, const fs::path& folder) {
@@ -293,7 +319,6 @@ struct RemovedSince : std::runtime_error {
 bool comesToWork(const std::wstring& serviceName, const fs::path& folder) {
     constexpr int polls = 180;
     const auto proof = common::util::proofOfUpdate(folder), replaced = common::util::replacedPrograms(folder);
-    if (!fs::exists(replaced)) return startAgain(serviceName, folder);
     // The agent that was here may have brought one, if it was on trial itself.
     fs::remove(proof);
     if (!startAgain(serviceName, folder)) return false;
@@ -360,6 +385,7 @@ void install(const std::string& settingsUrl, const common::IParams& starter, con
     const auto settings = fetchSettings(settingsUrl);
     const auto params = read(settings);
     const auto company = companyIn(params);
+    checkServers(params);
     const auto folder = common::util::agentsFolder() / company;
     takeTurn(folder);
     order.check();

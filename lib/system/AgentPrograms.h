@@ -23,7 +23,8 @@ std::string newestVersionHere();
 
 // Where a package works in an agent's folder.
 std::filesystem::path updateFolder(const std::filesystem::path& folder);
-// Has the programs that an update has replaced, until the new agent has come to work.
+// Has the programs that an update has replaced, until the new agent has come to work; and the settings, where
+// it has brought new ones.
 std::filesystem::path replacedPrograms(const std::filesystem::path& folder);
 // A file that tells the package so.
 std::filesystem::path proofOfUpdate(const std::filesystem::path& folder);

@@ -21,8 +21,7 @@ int runProcessCheckerToRegisterItselfAsService(const IParams& params) {
     // Both are this process's own, whatever a parameter says: an administrator's rights follow.
     const auto program = getModuleDirectory() / "VeyradeskProcessChecker.exe";
     const auto directory = text::toWide(getCurrentDirectory().string());
-    const auto arguments = L"-regsvc -HasAsked -starterpid " + std::to_wstring(starter) +
-                           L" -ParentProcessId " + std::to_wstring(GetCurrentProcessId()) + L" -WorkFolder " +
+    const auto arguments = L"-regsvc -HasAsked -starterpid " + std::to_wstring(starter) + L" -WorkFolder " +
                            text::quoted(directory) + L" -ApplicationType " +
                            std::to_wstring(params.getInt(param::ApplicationType, 0));
     logger.debug("Running registrator ProcessChecker with params:%s", text::toUtf8(arguments).c_str());

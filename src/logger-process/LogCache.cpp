@@ -24,8 +24,8 @@ const QDir& folder() {
     return folder;
 }
 
-QStringList listCacheFiles() {
-    return folder().entryList({QString("%1*.log").arg(batchFiles)}, QDir::Files, QDir::Name);
+QStringList listCacheFiles(QDir::SortFlags order = QDir::Name) {
+    return folder().entryList({QString("%1*.log").arg(batchFiles)}, QDir::Files, order);
 }
 
 // Length and text: the form that QDataStream gives a QByteArray.
@@ -56,6 +56,11 @@ std::vector<std::string> readRecords(QIODevice& file) {
 LogCache::LogCache() {
     for (const auto& unfinished : folder().entryList({QString("%1*.new").arg(batchFiles)}))
         QFile::remove(folder().filePath(unfinished));
+    qint64 room = mostBytes;
+    for (const auto& name : listCacheFiles(QDir::Name | QDir::Reversed)) {
+        QFile file(folder().filePath(name));
+        file.size() <= room ? void(room -= file.size()) : void(file.remove());
+    }
 }
 
 std::vector<LogCache::Batch> LogCache::readCachedLogs() {

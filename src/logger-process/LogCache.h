@@ -19,6 +19,10 @@ public:
         QString file;
     };
 
+    // Of all that waits for the server. An agent without network reports less in many days.
+    static constexpr std::size_t mostBytes = 8 * 1024 * 1024;
+
+    // Removes what is beyond that, the oldest first.
     LogCache();
 
     // What earlier processes have left, oldest first.

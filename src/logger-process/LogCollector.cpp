@@ -26,11 +26,10 @@ namespace {
 Q_LOGGING_CATEGORY(category, "LogCollector")
 
 constexpr std::size_t eventsInBatch = 5;
-constexpr std::size_t mostNewRequests = 51;
 constexpr int mostTries = 20;
 
 // From so many waiting batches on, each takes in more, so that a burst goes out fast and a long time offline
-// stays within the number that may wait.
+// leaves few of them.
 constexpr std::size_t manyRequests = 25;
 constexpr std::size_t largeBatchBytes = 256 * 1024;
 
@@ -68,7 +67,6 @@ LogCollector::LogCollector(common::Params& params, FailureHandler requestFailed)
     _resendTimer.start(_resendIntervalMs);
 
     for (auto& batch : _cache.readCachedLogs()) _pendingRequests[++_lastNumber].batch = std::move(batch);
-    _mostPendingRequests = _pendingRequests.size() + mostNewRequests;
     for (auto& event : _cache.readOpenEvents()) addToBatch(std::move(event));
     if (!_pendingRequests.empty()) resendPendingRequests();
     if (updaterLogExists()) checkUpdaterLog(QDeadlineTimer(updaterPollMs), [] {});
@@ -136,15 +134,24 @@ LogCache::Batch LogCollector::closeBatch() {
     return batch;
 }
 
-// Behind everything that waits. When no more may wait, the server is tried all the same.
+// Behind everything that waits.
 void LogCollector::sendBatch() {
+    auto batch = closeBatch();
+    if (unconfirmedBytes() + batch.records.size() > LogCache::mostBytes) {
+        qCCritical(category, "Max Stored Pending Requests reached, possible log loss");
+        return _cache.remove(batch);
+    }
     const bool mustWait = _networkDown || !_pendingRequests.empty();
-    auto& requests =
-        mustWait && _pendingRequests.size() < _mostPendingRequests ? _pendingRequests : _runningRequests;
-    requests[++_lastNumber].batch = closeBatch();
-    // Those that were held back may be on their way as well. A slow server must not fill the disk.
-    limit(_runningRequests, 2 * _mostPendingRequests);
+    (mustWait ? _pendingRequests : _runningRequests)[++_lastNumber].batch = std::move(batch);
     sendRequest();
+}
+
+std::size_t LogCollector::unconfirmedBytes() const {
+    std::size_t bytes = 0;
+    for (const auto* const requests : {&_runningRequests, &_pendingRequests}) {
+        for (const auto& [number, request] : *requests) bytes += request.batch.records.size();
+    }
+    return bytes;
 }
 
 void LogCollector::onSendTimer() {
@@ -224,7 +231,7 @@ void LogCollector::reportFailure(const std::string& error) const {
     _requestFailed("LoggerProcess Query Error Occured, error: " + error);
 }
 
-// Has a request wait for the resend timer, within the limits.
+// Has a request wait for the resend timer.
 void LogCollector::keep(std::uint64_t number, PendingRequest request) {
     // At the end the cache keeps everything for the next start.
     if (request.kind == PendingRequest::Kind::Probe || _flushStarted) return;
@@ -233,15 +240,6 @@ void LogCollector::keep(std::uint64_t number, PendingRequest request) {
         return _cache.remove(request.batch);
     }
     _pendingRequests.emplace(number, std::move(request));
-    limit(_pendingRequests, _mostPendingRequests);
-}
-
-void LogCollector::limit(Requests& requests, std::size_t most) {
-    if (requests.size() <= most) return;
-    qCCritical(category, "Max Stored Pending Requests reached, possible log loss");
-    const auto newest = std::prev(requests.end());
-    _cache.remove(newest->second.batch);
-    requests.erase(newest);
 }
 
 void LogCollector::holdBack() {

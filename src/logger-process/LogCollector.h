@@ -59,6 +59,7 @@ private:
     std::string buildBatch(std::vector<std::string> events, std::string sessionId) const;
     LogCache::Batch closeBatch();
     void sendBatch();
+    std::size_t unconfirmedBytes() const;
     void onSendTimer();
 
     void sendRequest();
@@ -68,7 +69,6 @@ private:
     void reportFailure(const std::string& error) const;
 
     void keep(std::uint64_t number, PendingRequest request);
-    void limit(Requests& requests, std::size_t most);
     void holdBack();
     void setNetworkDown(bool isDown);
     void onResendTimer();
@@ -97,9 +97,8 @@ private:
     // On their way to the server, the first of them right now.
     Requests _runningRequests;
     bool _isSending = false;
-    // Wait for the resend timer. What earlier processes have left does not count against the limit.
+    // Wait for the resend timer.
     Requests _pendingRequests;
-    std::size_t _mostPendingRequests;
 
     // How many the server has taken, now and when requests were last sent again.
     std::uint64_t _taken = 0;

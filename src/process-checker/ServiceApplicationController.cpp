@@ -114,24 +114,24 @@ bool ServiceApplicationController::RegisterService(bool doNotStart) {
 
 bool ServiceApplicationController::createAndStartService(bool doNotStart) {
     _logger.debug("Create and start service");
-    // A prompt can stay open for long. Its session may have ended since, or another process goes on with it;
-    // or who has asked for it no longer helps, and the one that waits for it has been ended.
-    for (const auto asker : {_starterPid, static_cast<DWORD>(_params.getInt(param::ParentProcessId, 0))}) {
-        if (asker == 0 || isRunning(asker)) continue;
+    // A prompt can stay open for long. Its session may have ended since, or another process goes on with it.
+    if (_starterPid != 0 && !isRunning(_starterPid)) {
         _logger.error("The process that asked for the service has gone");
         return false;
     }
     // An agent's is configured anew, and not deleted: it would be gone as soon as everybody has closed it, an
     // administrator's console too.
     const bool isAgents = _type != helper::ApplicationType::Attended;
+    const auto usual = _serviceName;
     if (isAgents) {
         // An earlier version may have named it. With a second one there would be two agents in this folder.
         const auto own = common::util::findAgentsService(common::util::getModuleDirectory(),
                                                          _params.getValue(param::CompanyId));
         if (!own.empty()) _serviceName = own;
         common::serviceutils::stopped(_serviceName);
-    } else if (isAnotherClients(_serviceName)) {
-        _serviceName += L'_' + text::toWide(common::util::getModuleDirectory().filename().string());
+    } else {
+        for (int number = 2; isAnotherClients(_serviceName); ++number)
+            _serviceName = usual + L'_' + std::to_wstring(number);
     }
 
     const ServiceHandle manager(OpenSCManagerW(nullptr, nullptr, SC_MANAGER_ALL_ACCESS));

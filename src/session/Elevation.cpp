@@ -79,7 +79,6 @@ void Elevation::onSessionControllerServiceModeRequest(const std::string& user, c
         return;
     }
     _isUnderWay = true;
-    _technician = _rights.technician();
     if (password.empty()) return switchToServiceModeWithUserCredential(credentials);
     _guesses.take([this, credentials] { switchToServiceModeWithUserCredential(credentials); });
 }
@@ -212,15 +211,7 @@ void Elevation::onStarted(Start start) {
     _guesses.forgive();
     _start = std::move(start);
     sendWaitingForUacIfEnabled();
-    if (!_launcherEnd.follow(GetProcessId(_start.launcher->get()))) return onLauncherEnded();
-    heedTechnician();
-}
-
-// The prompt names nobody: a yes to it would be for whoever helps by then.
-void Elevation::heedTechnician() {
-    constexpr auto withdrawn = static_cast<UINT>(AppHandlerExitCode::UnknownErrorOccurred);
-    if (_start.launcher && (_technician != _rights.technician() || _rights.isRefused()))
-        TerminateProcess(_start.launcher->get(), withdrawn);
+    if (!_launcherEnd.follow(GetProcessId(_start.launcher->get()))) onLauncherEnded();
 }
 
 void Elevation::onLauncherEnded() {

@@ -66,7 +66,6 @@ private:
     Start startSecondaryServiceProcess(const Credentials& credentials, const Outcomes& outcomes);
 
     void onStarted(Start start);
-    void heedTechnician();
     void onLauncherEnded();
     void sendWaitingForUacIfEnabled();
 
@@ -80,11 +79,8 @@ private:
     Guesses _guesses{_params, *_taskQueue};
     std::future<void> _worker;
     bool _isUnderWay = false;
-    // Who has asked for it.
-    std::string _technician;
     Start _start;
     common::util::ProcessEnd _launcherEnd;
-    consent::TechnicianRights::Subscription _changes{_rights.onChange([this] { heedTechnician(); })};
 };
 
 } // namespace solvane::service

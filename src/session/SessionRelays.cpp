@@ -17,6 +17,9 @@ using consent::Right;
 
 namespace {
 
+// Until the chat has the lines of what has changed the rights.
+constexpr std::int64_t longestForLinesMs = 100;
+
 constexpr const char* nameOf(const service::ServiceStatus& status) {
     constexpr const char* names[] = {"CredentialsNeeded", "WaitingForCustomerToAcceptUAC", "ElevationStarted",
                                      "ElevationFailed", "AlreadyElevated"};
@@ -214,7 +217,7 @@ void SessionController::onRightsChanged() {
         sendRemoteControlState();
     if (isPauseOn() != _isPauseTold) _machine.raiseEvent(Event::CustomerScreenShareStateChanged);
     _files.onRightsChanged();
-    _taskQueue->push([this] { tellAccess(); });
+    _taskQueue->push([this] { tellAccess(); }, longestForLinesMs);
     // Another user of the computer, who has allowed it, is back.
     if (_isRefusalTold && _rights.may(Right::AskCustomer)) remoteControlAnswered();
     // Whoever has heard of it.

@@ -145,7 +145,8 @@ TEST_CASE("A value that its row does not allow reads as the default") {
     CHECK(params.getInt(param::ScreenCaptureFPS, defaultNumber) == number);
     params.setValue(param::NoDel, text);
     CHECK(params.getBool(param::NoDel, !flag) == flag);
-    for (const auto* const wrong : {"", "yes", "true"}) {
+    for (const auto& wrong :
+         {std::string(), std::string("yes"), std::string("true"), '0' + std::string(1000, 'x')}) {
         params.setValue(param::NoDel, wrong);
         params.setValue(param::ScreenCaptureFPS, wrong);
         CHECK(params.getBool(param::NoDel, true));

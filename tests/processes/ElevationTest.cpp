@@ -229,19 +229,6 @@ TEST_CASE("A prompt that gives no rights fails, and is not asked again until the
     session.goesOnAsService();
 }
 
-TEST_CASE("An open prompt is for who has asked for it, until the customer says no") {
-    const HelpedCustomer session;
-    session.ask();
-    REQUIRE(session.isPrompted());
-    if (GENERATE(true, false))
-        customer::play("pause");
-    else
-        session.technician("hand-over 1 Eve");
-    CHECK(session.says(R"("customer_declined": 0)"));
-    CHECK(session.client.play("consent").find("May ") == std::string::npos);
-    CHECK_FALSE(contains(session.client.play("services"), "running"));
-}
-
 TEST_CASE("Whatever happens while the prompt is open, one client keeps the session") {
     const HelpedCustomer session;
     const auto main = session.client.waitForProcess(service);

@@ -249,6 +249,42 @@ TEST_CASE("Cache files of several batches are read in the order of their names")
     CHECK(Installation::waitFor([&] { return test.cacheFiles().empty(); }));
 }
 
+TEST_CASE("A server that takes nothing fills no disk, however often the process starts") {
+    LoggerTest test;
+    test.crash();
+    test.server.tell("answer 503");
+    constexpr int size = 1'000'000, most = 9;
+    for (int number = 0; number < 2 * most; ++number) {
+        const auto text = R"({"installationId":"i","events":[{"app":"Earlier","number":)" +
+                          std::to_string(number) + R"(,"message":")" + std::string(size, '.') + "\"}]}";
+        const auto length = static_cast<unsigned>(text.size());
+        std::ofstream file(test.cache /
+                           ("CachedLogs_20240101__00_00_00_0" + std::to_string(10 + number) + ".log"));
+        for (const int shift : {24, 16, 8, 0}) file << static_cast<char>(length >> shift);
+        file << text;
+    }
+    const auto cached = [&] {
+        std::uintmax_t bytes = 0;
+        for (const auto& file : test.cacheFiles()) bytes += fs::file_size(file);
+        return bytes;
+    };
+    for (int start = 0; start < 3; ++start) {
+        test.start();
+        test.report("ProcessChecker", 10'000);
+        REQUIRE(test.end() == 0u);
+        CHECK(cached() < most * size);
+        CHECK(cached() > (most - 3) * size);
+    }
+    test.server.tell("back");
+    test.start();
+    CHECK(Installation::waitFor([&] { return test.cacheFiles().empty(); }));
+    // The newest of what was there.
+    const auto arrived = test.arrived("Earlier");
+    REQUIRE_FALSE(arrived.empty());
+    CHECK(arrived.back() == 2 * most - 1);
+    CHECK(std::is_sorted(arrived.begin(), arrived.end()));
+}
+
 TEST_CASE("There is one logger process for an installation, and it ends with its owner") {
     LoggerTest test;
     const auto second = test.client.start(program);

@@ -10,6 +10,9 @@
 namespace param {
 namespace {
 
+// Whatever stands behind a number is kept with it, and a file that gets too long is lost.
+constexpr std::size_t longestNumber = 100;
+
 bool isPlain(unsigned char character) {
     return character < 0x80 && (std::isalnum(character) || character == '-' || character == '_');
 }
@@ -36,7 +39,7 @@ bool Parameter::accepts(const std::string& value) const {
         case Type::Flag:
         case Type::Number: {
             const auto number = numberIn(value);
-            return number && *number >= _least && *number <= _most;
+            return value.size() <= longestNumber && number && *number >= _least && *number <= _most;
         }
         case Type::Name:
             return value.size() <= static_cast<std::size_t>(_most) &&
