@@ -68,11 +68,11 @@ private:
     const fs::path _folder;
 };
 
-// Those services are named as if they were companies' own: a session's, and that of an agent for customers
+// Those services are named as if they were companies' own: the sessions', and that of an agent for customers
 // alone.
 bool isTaken(const std::string& company) {
     const auto name = common::toLowerAscii(company);
-    return name == "attended" || name.find("_onetime") != name.npos;
+    return name == "attended" || name.rfind("attended_", 0) == 0 || name.find("_onetime") != name.npos;
 }
 
 // Whose agent it is, whether for customers alone, and where it finds its servers.
@@ -244,6 +244,7 @@ void takeBack(const std::string& company, const fs::path& folder) {
     common::MemoryParams none;
     common::util::removeCredentialProvider(none);
     registryOf(company + "\\Spare").removeValue(param::CompanyToken);
+    registryOf(company).removeValue(param::DeviceToken);
 }
 
 // What the servers say anew takes the place of what the agent had, wherever that stands. Who it is, it keeps.

@@ -65,6 +65,9 @@ std::filesystem::path UnattendedUpdateController::createDownloadFolder() {
 void UnattendedUpdateController::downloadUpdate(const std::string& url, const std::string& version,
                                                 Completion completion) {
     reportMetric(tags::unattendedUpdateDownloadStarting, version);
+    // What was fetched before goes with its folder.
+    _downloadedVersion.clear();
+    _filePath.clear();
     const auto root = downloadRoot();
     _logger.info("Empty download folder: %s", root.c_str());
     std::error_code error;

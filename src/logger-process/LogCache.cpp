@@ -56,7 +56,7 @@ std::vector<std::string> readRecords(QIODevice& file) {
 LogCache::LogCache() {
     for (const auto& unfinished : folder().entryList({QString("%1*.new").arg(batchFiles)}))
         QFile::remove(folder().filePath(unfinished));
-    qint64 room = mostBytes;
+    qint64 room = mostBytes / 2;
     for (const auto& name : listCacheFiles(QDir::Name | QDir::Reversed)) {
         QFile file(folder().filePath(name));
         file.size() <= room ? void(room -= file.size()) : void(file.remove());

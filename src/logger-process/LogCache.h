@@ -22,7 +22,7 @@ public:
     // Of all that waits for the server. An agent without network reports less in many days.
     static constexpr std::size_t mostBytes = 8 * 1024 * 1024;
 
-    // Removes what is beyond that, the oldest first.
+    // Removes what is beyond half of that, the oldest first. The rest is for what comes now.
     LogCache();
 
     // What earlier processes have left, oldest first.

@@ -72,6 +72,8 @@ ProcessCheckerApplication::~ProcessCheckerApplication() {
             common::util::forgetAgent(_params);
         } else {
             common::util::removeStarts();
+            // Its service is being deleted already, and can't remove the folder.
+            if (isAgent()) common::util::cleanUpApplicationFiles(_params, true);
         }
         // Only agents come in packages, and they outlive a customer's session.
         if (isAgent() && !_msiUninstall) common::util::removePackage(_params);

@@ -65,6 +65,10 @@ ServiceApplicationController::ServiceApplicationController(common::IParams& para
       _params(params),
       _type(type),
       _serviceName(common::serviceutils::getServiceName(type, &params, false)) {
+    const auto usual = _serviceName;
+    for (int number = 2; type == helper::ApplicationType::Attended && isAnotherClients(_serviceName);
+         ++number)
+        _serviceName = usual + L'_' + std::to_wstring(number);
     _logger.info("params: '%s'", params.maskedDump().c_str());
     _logger.info("service starting (%s) =========================================", common::clientVersion);
     _logger.info("working path: '%s'", _workingPath.c_str());
@@ -76,7 +80,7 @@ ProcessCheckerMode ServiceApplicationController::run(int& exitCode) {
     _starterPid = static_cast<DWORD>(_params.getInt(param::starterpid, 0));
     if (_params.getBool(param::regsvc, false)) {
         _logger.info("Register service");
-        exitCode = RegisterService(false) ? 0 : 1;
+        exitCode = RegisterService() ? 0 : 1;
         return ProcessCheckerMode::Exit;
     }
     if (_params.getBool(param::delsvc, false)) {
@@ -91,16 +95,16 @@ ProcessCheckerMode ServiceApplicationController::run(int& exitCode) {
     if (isWithoutInteractiveLogon() && !isRecoverySystem()) {
         _logger.info("Process runs as LocalSystem.");
         _starterPid = 0;
-        exitCode = RegisterService(false) ? 0 : 1;
+        exitCode = RegisterService() ? 0 : 1;
         return ProcessCheckerMode::Exit;
     }
     return ProcessCheckerMode::RunInUserMode;
 }
 
-bool ServiceApplicationController::RegisterService(bool doNotStart) {
+bool ServiceApplicationController::RegisterService() {
     if (common::util::isElevated()) {
         _logger.info("install service entry");
-        return createAndStartService(doNotStart);
+        return createAndStartService();
     }
     // Asking again would not help.
     if (_params.getBool(param::HasAsked, false)) {
@@ -112,7 +116,7 @@ bool ServiceApplicationController::RegisterService(bool doNotStart) {
     return code == 0;
 }
 
-bool ServiceApplicationController::createAndStartService(bool doNotStart) {
+bool ServiceApplicationController::createAndStartService() {
     _logger.debug("Create and start service");
     // A prompt can stay open for long. Its session may have ended since, or another process goes on with it.
     if (_starterPid != 0 && !isRunning(_starterPid)) {
@@ -122,16 +126,12 @@ bool ServiceApplicationController::createAndStartService(bool doNotStart) {
     // An agent's is configured anew, and not deleted: it would be gone as soon as everybody has closed it, an
     // administrator's console too.
     const bool isAgents = _type != helper::ApplicationType::Attended;
-    const auto usual = _serviceName;
     if (isAgents) {
         // An earlier version may have named it. With a second one there would be two agents in this folder.
         const auto own = common::util::findAgentsService(common::util::getModuleDirectory(),
                                                          _params.getValue(param::CompanyId));
         if (!own.empty()) _serviceName = own;
         common::serviceutils::stopped(_serviceName);
-    } else {
-        for (int number = 2; isAnotherClients(_serviceName); ++number)
-            _serviceName = usual + L'_' + std::to_wstring(number);
     }
 
     const ServiceHandle manager(OpenSCManagerW(nullptr, nullptr, SC_MANAGER_ALL_ACCESS));
@@ -186,7 +186,7 @@ bool ServiceApplicationController::createAndStartService(bool doNotStart) {
     SERVICE_DESCRIPTIONW about{text.data()};
     ChangeServiceConfig2W(service.get(), SERVICE_CONFIG_DESCRIPTION, &about);
     addSafeModeEntry();
-    return doNotStart ? succeeded : startService(service.get()) && succeeded;
+    return startService(service.get()) && succeeded;
 }
 
 bool ServiceApplicationController::startService(SC_HANDLE service) {

@@ -21,13 +21,13 @@ public:
 
     // The exit code counts when the process is to end here.
     ProcessCheckerMode run(int& exitCode);
-    // Asks for an administrator's consent when that is needed. False when any step has failed.
-    bool RegisterService(bool doNotStart);
 
     const std::wstring& serviceName() const { return _serviceName; }
 
 private:
-    bool createAndStartService(bool doNotStart);
+    // Asks for an administrator's consent when that is needed. False when any step has failed.
+    bool RegisterService();
+    bool createAndStartService();
     bool startService(SC_HANDLE service);
     void addSafeModeEntry();
     std::wstring binaryPath(const std::filesystem::path& program) const;

@@ -65,15 +65,14 @@ ServiceWrap::~ServiceWrap() {
     instance = nullptr;
 }
 
-bool ServiceWrap::run(Work start, Callback finish) {
+void ServiceWrap::run(Work start, Callback finish) {
     _startCallback = std::move(start);
     _finishCallback = std::move(finish);
     setState(SERVICE_START_PENDING);
     const SERVICE_TABLE_ENTRYW services[] = {{_serviceName.data(), serviceMain}, {nullptr, nullptr}};
-    const bool wasService = StartServiceCtrlDispatcherW(services) != FALSE;
+    StartServiceCtrlDispatcherW(services);
     // A control that came too late must not report a stopped service as stopping.
     _taskQueue->finish([] {}, true);
-    return wasService;
 }
 
 void ServiceWrap::serviceMain(DWORD count, LPWSTR* arguments) {

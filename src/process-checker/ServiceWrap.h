@@ -23,9 +23,9 @@ public:
     ServiceWrap(std::wstring serviceName, std::unique_ptr<common::ITaskQueue> taskQueue);
     ~ServiceWrap();
 
-    // Returns when the service has stopped; false when the process was not started as a service. `start` does
-    // the service's work and returns when it is over, `finish` asks for that and may come more than once.
-    bool run(Work start, Callback finish);
+    // Returns when the service has stopped. `start` does the service's work and returns when it is over,
+    // `finish` asks for that and may come more than once.
+    void run(Work start, Callback finish);
 
 private:
     static void serviceMain(DWORD count, LPWSTR* arguments);

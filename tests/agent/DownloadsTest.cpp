@@ -191,6 +191,13 @@ TEST_CASE("The agent keeps only what a session can begin with, and starts only i
         CHECK_FALSE(update(url));
     CHECK_FALSE(fs::exists(note));
     for (const auto& entry : fs::recursive_directory_iterator(downloads)) CHECK(entry.is_directory());
+    // One that waits goes with the next one, also where that can't be fetched.
+    for (const auto* const url : {"newer", "nowhere"}) {
+        bool isOver = false;
+        updates.downloadUpdate(url, "6.0", [&](bool) { isOver = true; });
+        REQUIRE(platform.runUntil([&] { return isOver; }));
+    }
+    CHECK_FALSE(updates.hasDownloadedUpdate());
     CHECK(update("newer"));
     CHECK(isStarted("[-serviceId][my service][-wd][" + programs.string() + "]"));
     // What was there before is gone.

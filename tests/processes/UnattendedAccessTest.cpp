@@ -112,7 +112,8 @@ TEST_CASE("A computer is within reach from the installation of its agent on, wha
     const Reach reach;
     // No service can have such a long name, and an agent that is none would be gone with its user. The others
     // would take the names of services that are the client's own.
-    for (const auto& unfit : {std::string(245, '7'), std::string("Attended"), std::string("1001_onetime")}) {
+    for (const auto& unfit : {std::string(245, '7'), std::string("Attended"), std::string("attended_2"),
+                              std::string("1001_onetime")}) {
         CHECK_FALSE(reach.installs(unfit));
         CHECK_FALSE(std::filesystem::exists(reach.folder(unfit)));
     }
@@ -434,6 +435,18 @@ TEST_CASE("An agent that hangs, or crashes when it is to remove itself, is remov
     if (crashes) kill(process, SIGKILL);
     CHECK(Installation::waitFor([&] { return !std::filesystem::exists(reach.folder("1001")); }));
     CHECK(reach.machine.running(agent).empty());
+}
+
+TEST_CASE("An agent whose service an administrator has deleted while it runs is removed as completely") {
+    const Reach reach;
+    reach.install("1001");
+    REQUIRE(reach.lists({"1 ", "Windows 10"}));
+    {
+        const ActAs administrator(platform::systemIdentity());
+        REQUIRE(DeleteService(common::serviceutils::FindService(Reach::serviceOf("1001")).get()));
+    }
+    reach.service.tell("uninstall 1");
+    CHECK(reach.isRemoved("1001"));
 }
 
 TEST_CASE("A program of the agent's that another user keeps running does not hold up its removal") {
