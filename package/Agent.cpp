@@ -247,9 +247,16 @@ void takeBack(const std::string& company, const fs::path& folder) {
     registryOf(company).removeValue(param::DeviceToken);
 }
 
+void stopForRestart(const std::wstring& serviceName, const fs::path& folder) {
+    using common::serviceutils::CustomControl;
+    common::serviceutils::StopService(serviceName, folder,
+                                      static_cast<DWORD>(CustomControl::RestartYourself));
+}
+
 // What the servers say anew takes the place of what the agent had, wherever that stands. Who it is, it keeps.
 // Its former files come back as its programs do.
-void takeSettings(const fs::path& staging, const fs::path& folder, const std::string& settings) {
+void takeSettings(const std::wstring& serviceName, const fs::path& staging, const fs::path& folder,
+                  const std::string& settings) {
     const auto require = [](bool isDone) {
         if (!isDone) throw std::runtime_error("The settings can't be written");
     };
@@ -285,15 +292,11 @@ void takeSettings(const fs::path& staging, const fs::path& folder, const std::st
     // The agent's first start writes it, and looks there when its own file is lost.
     constexpr auto mandatory = "mandatory.json";
     if (fs::exists(folder / mandatory)) require(common::MandatoryParams::write(*fresh, copy(mandatory)));
+    // On a slow disk Windows has started it again by now. It would write its former settings back.
+    stopForRestart(serviceName, folder);
     replacePrograms(staging, folder);
     // Not before: a full disk loses nothing.
     for (const auto& key : fresh->keys()) registry.removeValue(key);
-}
-
-void stopForRestart(const std::wstring& serviceName, const fs::path& folder) {
-    using common::serviceutils::CustomControl;
-    common::serviceutils::StopService(serviceName, folder,
-                                      static_cast<DWORD>(CustomControl::RestartYourself));
 }
 
 // Windows starts a service again that has been at work, but none that ends on its way there. False also when
@@ -357,7 +360,7 @@ void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const
     // back what has not proved itself.
     stopForRestart(serviceName, folder);
     // Not before: an agent that runs writes down what it knows.
-    if (!settings.empty()) takeSettings(staging.path, folder, settings);
+    if (!settings.empty()) takeSettings(serviceName, staging.path, folder, settings);
     if (comesToWork(serviceName, folder)) return common::util::settleUpdate(folder);
     if (!isInstalled(serviceName, folder)) throw std::runtime_error("It was being removed: " + name);
     logger.error("The new programs do not work here, and the former ones come back");
@@ -425,7 +428,7 @@ void install(const std::string& settingsUrl, const common::IParams& starter, con
     try {
         const Staging staging(folder);
         bringPrograms(staging.path, folder);
-        takeSettings(staging.path, folder, settings);
+        takeSettings(serviceName, staging.path, folder, settings);
         if (starter.getBool(param::HasRefused, false))
             common::JsonFileParams(text::toWide((folder / common::agentFile).string()),
                                    common::IParams::AccessLevel::ReadWrite)

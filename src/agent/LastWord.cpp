@@ -87,8 +87,10 @@ bool LastWord::hasGone() const {
     constexpr auto* byClient = service::LoginController::closedKey;
     const bool isOpen = !common::util::isUserAway(common::util::getConsoleLogonState());
     if (isOpen) _store.removeValue(byClient);
-    // Who works from another computer leaves it closed, too.
-    const bool isClosed = !isOpen && common::wts::GetRemoteUserNames().empty() && !_store.hasValue(byClient);
+    // Who works from another computer leaves it closed, too. And where they have said no in another client,
+    // that may have closed it.
+    const bool isClosed = !isOpen && common::wts::GetRemoteUserNames().empty() &&
+                          !_store.hasValue(byClient) && !_word.stands(consent::No::Elsewhere);
     const auto patience = isClosed ? consent::longestReturn : longestRest;
     const std::chrono::milliseconds untouched(GetTickCount64() -
                                               std::max(_lastClosed(), _hand.GetLastLocalTick()));

@@ -167,6 +167,7 @@ void Answers::pass() {
 
 const std::string& Answers::show(Question question) {
     if (question == Question::Control) {
+        endWelcome(_customer);
         auto& said = at(_customer, asker(), question);
         if (said.word == Answer::Yes) said.word = Answer::None;
         // They have come, and may leave without an answer.

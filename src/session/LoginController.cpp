@@ -36,7 +36,7 @@ constexpr std::int64_t longestSignInMs = 120'000;
 constexpr int providerPatienceMs = 2000;
 constexpr std::int64_t providerCheckPeriodMs = 2000;
 // Between two keys of who doesn't type fast.
-constexpr std::uint64_t longestHesitationMs = 5000;
+constexpr std::chrono::seconds longestHesitation(5);
 // In seconds. A link may be lost for a moment.
 constexpr int longestUnseen = 10;
 // Before the technician sees a desktop, its windows have to come, and a question's time may have to pass.
@@ -139,6 +139,10 @@ LoginController::StationState LoginController::keptState() const {
 
 void LoginController::watchScreen() {
     openWhatIsLeft();
+    // A technician could have the process crash before they use a key.
+    const auto touch = lastTouch();
+    if (common::util::isUserAway(common::util::getConsoleLogonState()) && touch != keptTouch())
+        _safeStore.setValue(lastTouchKey, std::to_string(touch));
     const bool isSeen =
         _isHelped && _rights.mayWithout(consent::Obstacle::TechnicianShows, consent::Right::SeeScreen);
     _unseen = isSeen ? 0 : _unseen + 1;
@@ -205,17 +209,22 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
 // Who sits at the logon screen signs in themselves: a technician who opened and closed the screen in turn
 // would keep them from that.
 bool LoginController::mayOpen() const {
-    const auto lastTouch = _hand.GetLastLocalTick();
-    return _rights.may(consent::Right::Control) &&
-           (lastTouch == 0 || GetTickCount64() - lastTouch > longestHesitationMs);
+    return _rights.may(consent::Right::Control) && isUntouchedFor(longestHesitation);
 }
 
-bool LoginController::hasCustomerGone() const {
-    const auto now = GetTickCount64();
+bool LoginController::isUntouchedFor(std::chrono::milliseconds time) const {
+    const auto touch = lastTouch();
+    return touch == 0 || std::chrono::milliseconds(GetTickCount64() - touch) > time;
+}
+
+std::uint64_t LoginController::lastTouch() const {
+    return std::max(_hand.GetLastLocalTick(), keptTouch());
+}
+
+std::uint64_t LoginController::keptTouch() const {
     const auto kept = text::toNumber<std::uint64_t>(_safeStore.getValue(lastTouchKey)).value_or(0);
     // One from before a restart can lie ahead.
-    const auto lastTouch = std::max(_hand.GetLastLocalTick(), kept < now ? kept : 0);
-    return lastTouch == 0 || std::chrono::milliseconds(now - lastTouch) > consent::longestReturn;
+    return kept < GetTickCount64() ? kept : 0;
 }
 
 bool LoginController::isOpening(std::int64_t longest) const {
@@ -227,7 +236,7 @@ std::function<void()> LoginController::beginOpening(std::function<void()> next) 
     _openingStart = GetTickCount64();
     _sessionStore.setValue(openedKey, "1");
     // Who has just been there may only have been locked out, and is asked.
-    _rights.setOpenedUnattended(hasCustomerGone());
+    _rights.setOpenedUnattended(isUntouchedFor(consent::longestReturn));
     // Whoever signs in then has come to the computer.
     const auto giveUp = [this, start = _openingStart, next = std::move(next)] {
         if (!_isOpening || _openingStart != start) return;
@@ -239,7 +248,8 @@ std::function<void()> LoginController::beginOpening(std::function<void()> next) 
 }
 
 bool LoginController::openWhatIsLeft() {
-    if (!_isHelped || !_isLeftToUs || _credentials.all().empty() || !mayOpen() || !hasCustomerGone())
+    if (!_isHelped || !_isLeftToUs || _credentials.all().empty() || !mayOpen() ||
+        !isUntouchedFor(consent::longestReturn))
         return false;
     takeBack();
     useStoredCredentials();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <optional>
 #include <set>
@@ -79,7 +80,10 @@ private:
     std::function<void()> beginOpening(std::function<void()> next);
 
     // With stored credentials.
-    bool hasCustomerGone() const;
+    bool isUntouchedFor(std::chrono::milliseconds time) const;
+    // By the customer, also before this process.
+    std::uint64_t lastTouch() const;
+    std::uint64_t keptTouch() const;
     // False where nothing is left to them, or not yet.
     bool openWhatIsLeft();
     // Of whom the screen waits for.

@@ -37,6 +37,7 @@ TEST_CASE(
     // While it waits for the next session.
     if (!isHere) consent::Noes().add(No::Elsewhere, said);
     last.heedOthers();
-    CHECK(word.hasRefusedAnybody() == isKept);
+    // Another client may have closed the screen.
+    CHECK(word.hasRefusedAnybody() == (isKept || (!isHere && screen == Closed)));
     word.forget();
 }

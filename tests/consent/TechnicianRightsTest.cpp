@@ -542,6 +542,11 @@ TEST_CASE("Who was paused is asked for when they come back by way of a colleague
     gate.rights->setTechnician("Alex");
     CHECK(gate.allowed().empty());
     CHECK(gate.rights->isAsked(Question::Control));
+    // So is whoever comes after them.
+    REQUIRE(gate.answer(Question::Control, Answer::Yes));
+    gate.rights->setTechnician("Zoe");
+    CHECK(gate.allowed().empty());
+    gate.rights->setTechnician("Alex");
     // Their no has its rest, however often they go and come.
     gate.rights->say(No::Paused);
     gate.answer(Question::Control, Answer::No);
