@@ -293,7 +293,7 @@ void takeSettings(const std::wstring& serviceName, const fs::path& staging, cons
     constexpr auto mandatory = "mandatory.json";
     if (fs::exists(folder / mandatory)) require(common::MandatoryParams::write(*fresh, copy(mandatory)));
     // On a slow disk Windows has started it again by now. It would write its former settings back.
-    stopForRestart(serviceName, folder);
+    if (!serviceName.empty()) stopForRestart(serviceName, folder);
     replacePrograms(staging, folder);
     // Not before: a full disk loses nothing.
     for (const auto& key : fresh->keys()) registry.removeValue(key);

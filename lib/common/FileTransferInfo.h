@@ -29,8 +29,8 @@ struct FileTransferInfo {
 
     std::string sender;
     std::string cancelledBy;
-    // Whom the customer has meant it for: who had the session when they began to choose it, also on hold, or
-    // else the first one who comes. Nobody else gets it before they are let in.
+    // Whom the customer has meant it for as they began to choose it, or else the first one who comes. Nobody
+    // else gets it before they are let in.
     std::string recipient;
     std::string path;
     std::string name;

@@ -45,14 +45,10 @@ constexpr bool isAboutLink(SystemMessage message) {
            isHindrance(message);
 }
 
-// Says who can see the screen from now on.
-constexpr bool isAboutArrival(SystemMessage message) {
-    return message == SystemMessage::RemoteControlConnected || message == SystemMessage::RemoteViewConnected;
-}
-
 // Says what the one who sits there lets the technician do.
 constexpr bool isAboutAccess(SystemMessage message) {
-    return isAboutArrival(message) || message == SystemMessage::ScreenSharingPaused ||
+    return message == SystemMessage::RemoteControlConnected ||
+           message == SystemMessage::RemoteViewConnected || message == SystemMessage::ScreenSharingPaused ||
            message == SystemMessage::ScreenSharingResumed || message == SystemMessage::ControlResumed;
 }
 

@@ -100,8 +100,8 @@ AppletUiProvider::AppletUiProvider(const AppletUiOptions& options)
 // Others may come in the place of these windows, and the technician go on: a click in the last moment counts,
 // also one that has only begun.
 AppletUiProvider::~AppletUiProvider() {
-    QCoreApplication::processEvents();
     if (!_mainWindow) return;
+    QCoreApplication::processEvents();
     for (auto* const button : {_bottomBar->findChild<QAbstractButton*>("pauseButton"),
                                _mainWindow->findChild<QAbstractButton*>("pauseSession")}) {
         if (button->isDown()) button->click();

@@ -298,7 +298,11 @@ bool TechnicianRights::hear(Question question, Answer answer, const std::optiona
         if (isAnswerDue(question)) require(question);
     }
     if (answer == Answer::Yes) _word.takeBack(noTo(question));
-    if (question == Question::Control && answer == Answer::No) say(No::Declined);
+    if (question == Question::Control && answer == Answer::No) {
+        // Whoever comes back may only have asked under another name, which looks like theirs.
+        if (stands(Obstacle::NobodyHelps)) _answers.endYesBut({});
+        say(No::Declined);
+    }
     applyAnswers();
     const bool isAnswered = !isAnswerDue(question);
     // A yes to somebody else takes back nothing that was said against who helps now.

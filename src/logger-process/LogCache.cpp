@@ -59,7 +59,8 @@ LogCache::LogCache() {
     qint64 room = mostBytes / 2;
     for (const auto& name : listCacheFiles(QDir::Name | QDir::Reversed)) {
         QFile file(folder().filePath(name));
-        file.size() <= room ? void(room -= file.size()) : void(file.remove());
+        room -= file.size();
+        if (room < 0) file.remove();
     }
 }
 

@@ -35,12 +35,8 @@ const std::string& idOf(const interprocess::ipcmessages::IpcMessage& item) {
 } // namespace
 
 ChatLog::ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue& queue,
-                 common::ISafeStore& answers, common::ISafeStore& store, bool isEachAsked)
-    : _ipcController(ipcController),
-      _queue(queue),
-      _answers(answers),
-      _store(store),
-      _isEachAsked(isEachAsked) {
+                 common::ISafeStore& answers, common::ISafeStore& store)
+    : _ipcController(ipcController), _queue(queue), _answers(answers), _store(store) {
     load();
 }
 
@@ -145,9 +141,7 @@ std::string ChatLog::customerAt(std::int64_t time, bool isHistory) const {
 std::string ChatLog::readerOf(const IpcMessage& item) const {
     // The next one has another say in what the technician may do. All other notices are for everybody.
     if (const auto* const notice = std::get_if<SystemMessage>(&item)) {
-        const bool isForOne = common::isAboutAccess(notice->message) &&
-                              (_isEachAsked || !common::isAboutArrival(notice->message));
-        return isForOne ? customerAt(notice->time, true) : std::string();
+        return common::isAboutAccess(notice->message) ? customerAt(notice->time, true) : std::string();
     }
     if (const auto* const line = std::get_if<ChatMessage>(&item))
         return customerAt(line->time, line->history);

@@ -25,11 +25,10 @@ public:
     using SystemMessage = interprocess::ipcmessages::SystemMessage;
     using FileTransferItem = interprocess::ipcmessages::FileTransferItem;
 
-    // All must outlive the object. Begins with what the process before this one has kept in the store. Where
-    // nobody is asked, whoever comes finds the technician there, and reads who it is.
+    // All must outlive the object. Begins with what the process before this one has kept in the store.
     // Who sat there and when is kept with the customer's answers, which always find their room.
     ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue& queue,
-            common::ISafeStore& answers, common::ISafeStore& store, bool isEachAsked);
+            common::ISafeStore& answers, common::ISafeStore& store);
 
     // The service's, by which it tells the time of all that it brings.
     void setClock(std::int64_t now);
@@ -93,7 +92,6 @@ private:
     common::ITaskQueue& _queue;
     common::ISafeStore& _answers;
     common::ISafeStore& _store;
-    const bool _isEachAsked;
     // How much later it is by the service's clock than by this computer's.
     std::optional<std::int64_t> _lead;
     struct Customer {

@@ -93,6 +93,7 @@ LoginController::LoginController(ISessionController& session, consent::Technicia
                 [this](bool isInUse) {
                     if (isInUse) takeBack();
                 });
+    _logonScreen.look();
     _sessionChanges = common::events::subscribeTo<common::events::LogonSessionChangeEvent>(
         [this](const auto& event) { handleSessionChangeEvent(event.change); });
     _worker.queue().push(
@@ -141,7 +142,7 @@ void LoginController::watchScreen() {
     openWhatIsLeft();
     // A technician could have the process crash before they use a key.
     const auto touch = lastTouch();
-    if (common::util::isUserAway(common::util::getConsoleLogonState()) && touch != keptTouch())
+    if (touch != keptTouch() && _logonScreen.isUserAway())
         _safeStore.setValue(lastTouchKey, std::to_string(touch));
     const bool isSeen =
         _isHelped && _rights.mayWithout(consent::Obstacle::TechnicianShows, consent::Right::SeeScreen);
@@ -161,6 +162,7 @@ void LoginController::watchScreen() {
 }
 
 void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
+    _logonScreen.heed(change);
     switch (change) {
         case SessionChangeEvent::Locked:
         case SessionChangeEvent::SignedOut:

@@ -15,6 +15,7 @@
 #include "screen/input/InputHook.h"
 #include "session/Guesses.h"
 #include "session/ISessionController.h"
+#include "session/LogonScreen.h"
 #include "session/PasswordPrivacy.h"
 #include "session/Worker.h"
 #include "system/AutologonCredentials.h"
@@ -118,6 +119,7 @@ private:
     common::events::IEventBus::Connection _sessionChanges;
     // Whoever touches mouse and keys here.
     const CQDMTerminalInputHookHelper _hand{this};
+    LogonScreen _logonScreen;
     const std::uint64_t _start = GetTickCount64();
 
     // A stored sign-in may open the screen, once its user has gone: where nobody has come or gone since the

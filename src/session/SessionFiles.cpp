@@ -84,11 +84,13 @@ SessionController::State SessionController::offerFile(common::FileTransferInfo i
 }
 
 SessionController::State SessionController::cancelFile(std::string guid) {
-    if (!_files.cancel(guid) || !_params.hasCustomer()) return _machine.state();
-    // Who has been stopped would fetch it again, or the next one. The windows have written it down.
+    if (!_files.cancel(guid)) return _machine.state();
+    // Who has been stopped would fetch it again, or the next one. The windows have written it down. Where
+    // files need no yes, only a pause keeps them.
+    const bool isAsked = _params.hasCustomer();
     _rights.heed();
-    _rights.say(consent::No::ToFiles);
-    return onFilesAnswer();
+    _rights.say(isAsked ? consent::No::ToFiles : consent::No::Paused);
+    return isAsked ? onFilesAnswer() : _machine.state();
 }
 
 SessionController::State SessionController::downloadFile(std::string guid, std::string path,

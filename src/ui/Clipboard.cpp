@@ -81,7 +81,7 @@ void Clipboard::poll() {
 
 void Clipboard::report(const Copy& copy) {
     // A program that makes its text only when somebody reads it changes the clipboard once more.
-    if (copy.sequenceNumber >= _lastSequenceNumber) {
+    if (!copy.text.empty() && copy.sequenceNumber >= _lastSequenceNumber) {
         _lastSequenceNumber = copy.sequenceNumber;
         _unread.reset();
     }

@@ -236,6 +236,8 @@ private:
 
         user().hasRefused |= answer == Answer::No;
         if (answer == Answer::No) user().lastYes.reset();
+        const bool isToAll = answer == Answer::No && _rights->stands(Obstacle::NobodyHelps);
+        if (question == Question::Control && isToAll) user().welcome.clear();
         if (answer == Answer::Yes && question == Question::Control) user().lastYes = technician;
         if (question == Question::Control) user().answer(answer, technician, _asker, isPauseOlder);
         // This one names nobody.

@@ -364,6 +364,20 @@ TEST_CASE(
     CHECK(gate.allowed() == "");
 }
 
+TEST_CASE("Who asks under another name while nobody helps, and is refused, does not go on under their own") {
+    Gate gate;
+    gate.meet("Paula", "Bob");
+    REQUIRE(gate.rights->require(Question::Control));
+    REQUIRE(gate.answer(Question::Control, Answer::Yes));
+    gate.rights->set(Obstacle::NobodyHelps, true);
+    gate.rights->setAsker("Bob\u200b");
+    REQUIRE(gate.rights->require(Question::Control));
+    REQUIRE(gate.answer(Question::Control, Answer::No));
+    gate.rights->setTechnician("Bob");
+    gate.rights->set(Obstacle::NobodyHelps, false);
+    CHECK(gate.allowed() == "");
+}
+
 TEST_CASE("A yes of another user does not take back a no") {
     Gate gate(false);
     gate.meet("Paula", "Anna");

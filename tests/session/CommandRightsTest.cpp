@@ -317,6 +317,28 @@ TEST_CASE("Who has come to see the screen may do no more, until the customer hea
     CHECK_FALSE(test.rights->may(Right::Control));
 }
 
+TEST_CASE("Who comes to a technician at work reads nothing of what the former user has allowed") {
+    TestSession test(SessionHost::Agent);
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1)}));
+    test.rights->require(Question::Control);
+    test.answer(Question::Control, Answer::Yes);
+    test.receive(remoteAccess("2", 2, remoteaccess::RemoteAccessEvent::Started, {},
+                              SolvaneProtocol::Session::RemoteAccessTypes::RemoteAccessType::RemoteControl)
+                     .live());
+    const auto reads = [&] {
+        test.advance(3000);
+        test.links.toUi.clear();
+        test.session->sendChatHistory();
+        test.settle();
+        return test.count<SystemMessage>();
+    };
+    CHECK(reads() == 1);
+    test.rights->setCustomer("Dora", false);
+    test.answer(Question::Control, Answer::No);
+    CHECK(reads() == 0);
+}
+
 TEST_CASE("Who is let in after the service has told of it has a line then, and none before") {
     TestSession test;
     test.connect();

@@ -576,6 +576,14 @@ TEST_CASE("Where nobody sits, nobody is asked for the files") {
     session.settle();
     CHECK(session.told() == Lines{"Granted"});
     CHECK(session.rights->may(consent::Right::ReadFiles));
+    // But who sits there can stop them.
+    session.session->sendRequestedFile("/home/anna/report.pdf");
+    session.settle();
+    session.session->cancelFileSend("own-1");
+    session.settle();
+    CHECK_FALSE(session.rights->may(consent::Right::ReadFiles));
+    session.rights->resume({});
+    CHECK(session.rights->may(consent::Right::ReadFiles));
 }
 
 TEST_CASE("A technician's file needs nobody to take it where nobody sits") {
