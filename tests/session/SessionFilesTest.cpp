@@ -612,6 +612,12 @@ TEST_CASE("A technician's file needs nobody to take it where nobody sits") {
     session.rights->endPause();
     session.settle();
     CHECK(session.done() == Lines{"download a to /home/anna/notes.txt"});
+    using consent::Answer, consent::Question;
+    session.rights->require(Question::Control);
+    session.settle();
+    CHECK(session.done() == Lines{"stop a"});
+    session.answer(Question::Control, Answer::Silence);
+    CHECK(session.done() == Lines{"download a to /home/anna/notes.txt"});
     // Nobody would choose another place.
     session.told();
     session.fileManager.end("a", Problem::NoRoom);
@@ -620,7 +626,6 @@ TEST_CASE("A technician's file needs nobody to take it where nobody sits") {
     CHECK(session.told() == Lines{"FileTransferCancelled"});
 
     // Somebody who was asked may sit there, or not.
-    using consent::Answer, consent::Question;
     const auto answer = [&](Answer what) {
         session.rights->require(Question::Control);
         return session.rights->hear(Question::Control, what, session.rights->show(Question::Control));

@@ -350,13 +350,13 @@ void FileTransfers::goOn(Transfer& transfer) {
         transfer.info.isAutoDownload = false;
         return enter(transfer, Stage::Waiting);
     }
-    // The technician's doing: a pause holds it also on its way, until the customer goes on, and so do windows
-    // that are away, without which nobody could stop it.
+    // The technician's doing: a pause or a question holds it also on its way, until the customer goes on, and
+    // so do windows that are away, without which nobody could stop it.
     const bool isTechnicians =
         isIncoming(transfer.info)
             ? transfer.info.isAutoDownload
             : transfer.info.transferType == static_cast<std::int32_t>(TransferType::Requested);
-    const bool isKept = isTechnicians ? _rights.isRefused() || _areWindowsAway
+    const bool isKept = isTechnicians ? isTechnicianBarred() || _areWindowsAway
                                       : !isIncoming(transfer.info) && !isForTechnician(transfer);
     if (transfer.isRunning && isKept) {
         transfer.isRunning = false;
