@@ -624,6 +624,14 @@ TEST_CASE("A technician's file needs nobody to take it where nobody sits") {
     session.settle();
     CHECK(session.shown("a").status == Status::Failed);
     CHECK(session.told() == Lines{"FileTransferCancelled"});
+    // Who does not want one takes the next ones themselves.
+    FileSession refused({}, SessionHost::Agent);
+    for (const auto* const guid : {"first", "second"}) {
+        refused.happens(offered(guid));
+        CHECK(refused.shown(guid).isAutoDownload == (guid == std::string("first")));
+        refused.session->cancelFileSend(guid);
+        refused.settle();
+    }
 
     // Somebody who was asked may sit there, or not.
     const auto answer = [&](Answer what) {

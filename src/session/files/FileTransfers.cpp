@@ -171,6 +171,7 @@ bool FileTransfers::cancel(const std::string& guid) {
     const auto found = _transfers.find(guid);
     if (found == _transfers.end()) return false;
     auto& transfer = found->second;
+    _hasRefusedOne |= isIncoming(transfer.info);
     if (!isOver(transfer.stage)) enter(transfer, Stage::Cancelled);
     return transfer.info.isFetched();
 }
@@ -316,7 +317,8 @@ bool FileTransfers::isTechnicianBarred() const {
 
 // Who sits there, and is asked, says whether they want it, and where.
 bool FileTransfers::isForCustomerToTake() const {
-    return _params.hasCustomer() || _rights.control() == consent::Answer::Yes || isTechnicianBarred();
+    return _params.hasCustomer() || _hasRefusedOne || _rights.control() == consent::Answer::Yes ||
+           isTechnicianBarred();
 }
 
 bool FileTransfers::isForTechnician(const Transfer& transfer) const {

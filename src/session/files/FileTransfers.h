@@ -120,6 +120,8 @@ private:
     void show(Transfer& transfer);
     void tellService(Transfer& transfer);
 
+    // The customer, of the technician's: they are asked for all that come then.
+    bool _hasRefusedOne = false;
     // For longer than new ones take.
     bool _areWindowsAway = false;
     bool _areWindowsAwaited = false;
