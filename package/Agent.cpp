@@ -100,8 +100,9 @@ std::string companyIn(const common::IParams& settings) {
 
 // An agent that never gets to its servers hears of no better settings either.
 void checkServers(const common::IParams& settings) {
-    if (!settings.getBool(param::Offline, false) &&
-        !common::isAgentAddress(settings.getValue(param::WebsiteUrl)))
+    if (settings.getBool(param::Offline, false)) return;
+    const auto address = settings.getValue(param::WebsiteUrl);
+    if (!common::isAgentAddress(address) || !isAnswered(address))
         throw std::runtime_error("The settings lead to none of the service's own servers");
 }
 

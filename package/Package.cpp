@@ -85,7 +85,8 @@ int package::run() {
                      "       or -serviceId NAME -wd FOLDER\n");
         return 2;
     }
-    if (!common::util::isElevated() && !params.hasValue(param::elevated)) return runElevated(arguments);
+    if (!common::util::isElevated())
+        return params.hasValue(param::elevated) ? ERROR_ACCESS_DENIED : runElevated(arguments);
 
     common::Logger::init("UnattendedUpdater", common::ILogger::Level::Info);
     const auto log = std::make_shared<UpdaterLog>();

@@ -16,30 +16,29 @@
 #include "system/CredentialStorage.h"
 
 namespace package {
+namespace {
 
 using network::HTTPStatusCode;
 
-std::string fetchSettings(const std::string& url) {
-    network::URL address;
-    const bool isRead = network::ParseURL(url, address);
-    address.Normalize();
-    if (!isRead || address.scheme != "https" || !common::isAllowedHost(address.host))
-        throw std::runtime_error("The settings do not come from the service's own servers");
+struct Answer {
+    HTTPStatusCode status = HTTPStatusCode::ConnectionUnavailable;
+    std::string text;
+};
 
+Answer fetch(const std::string& url) {
     common::credentialstorage::CredentialStorage credentials;
     extension::EventLoopEnvironment environment;
     environment.networkFactory()->GetNetworkConnectivity()->SetProxyPasswords(
         std::make_shared<network::ProxyPasswords>(&credentials));
     const auto service = environment.asyncService();
     common::AsioMainLoop loop{{service, &service->IoContext()}};
-    std::string settings;
-    auto status = HTTPStatusCode::ConnectionUnavailable;
+    Answer answer;
     environment.networkFactory()->GetHTTPConnection()->Submit(
-        url, [&](HTTPStatusCode answered, std::unique_ptr<network::IHTTPResponse> answer) {
-            status = answered;
-            if (answer) {
-                const auto body = answer->TakeBody();
-                settings.assign(body.begin(), body.end());
+        url, [&](HTTPStatusCode status, std::unique_ptr<network::IHTTPResponse> response) {
+            answer.status = status;
+            if (response) {
+                const auto body = response->TakeBody();
+                answer.text.assign(body.begin(), body.end());
             }
             loop.stop();
         });
@@ -49,9 +48,29 @@ std::string fetchSettings(const std::string& url) {
         if (!error) loop.stop();
     });
     loop.run();
-    if (status == HTTPStatusCode::OK) return settings;
+    return answer;
+}
+
+} // namespace
+
+std::string fetchSettings(const std::string& url) {
+    network::URL address;
+    const bool isRead = network::ParseURL(url, address);
+    address.Normalize();
+    if (!isRead || address.scheme != "https" || !common::isAllowedHost(address.host))
+        throw std::runtime_error("The settings do not come from the service's own servers");
+    const auto answer = fetch(url);
+    if (answer.status == HTTPStatusCode::OK) return answer.text;
     throw std::runtime_error("The service gives no settings, status " +
-                             std::to_string(static_cast<unsigned>(status)));
+                             std::to_string(static_cast<unsigned>(answer.status)));
+}
+
+bool isAnswered(const std::string& url) {
+    network::URL address;
+    network::ParseURL(url, address);
+    // It may be one for web sockets.
+    address.scheme = "https";
+    return fetch(address.ToString()).status >= HTTPStatusCode::SwitchingProtocols;
 }
 
 } // namespace package

@@ -94,13 +94,12 @@ bool isAbandoned(const fs::path& folder) {
 
 // Where an earlier start for the session has gone on: who clicks twice, or has downloaded the client twice,
 // gets no second one, and one that has crashed as a whole finds again what the customer has said.
-fs::path findCopy(const fs::path& here, const std::string& origin) {
-    const auto download = readSession(here);
+fs::path findCopy(const IParams& download, const std::string& origin) {
     std::error_code ignored;
     for (fs::directory_iterator next(util::appletBaseFolder(), ignored); next != fs::directory_iterator();
          next.increment(ignored)) {
         const auto& folder = next->path();
-        const bool isSame = contentOf(folder / originFile) == origin || hasSessionOf(folder, *download);
+        const bool isSame = contentOf(folder / originFile) == origin || hasSessionOf(folder, download);
         if (isSame && isInUse(folder)) return folder;
         if (isAbandoned(folder)) util::deleteFolderTree(folder, nullptr);
     }
@@ -167,13 +166,16 @@ std::optional<int> startInPrivateFolder(std::vector<std::string> arguments) {
     const auto here = util::getModuleDirectory();
     if (isOwnPlace(here)) return std::nullopt;
     std::optional<LauncherTurn> turn(std::in_place, arguments, helper::ApplicationType::Attended);
+    // All else beside it may be somebody else's, and never answer.
     const bool hasParams = platform::isOwnFile(here / sessionFile);
     // Whoever reads the PIN there can enter the session in the customer's place.
     if (hasParams) platform::closeToOthers(here / sessionFile);
     const auto session = hasParams ? contentOf(here / sessionFile) : "{}";
     // Without a session's file, only the place tells whose client it is.
     const auto origin = hasParams ? session : here.string();
-    auto folder = findCopy(here, origin);
+    const JsonFileParams download(hasParams ? text::toWide((here / sessionFile).string()) : L"",
+                                  IParams::AccessLevel::ReadOnly);
+    auto folder = findCopy(download, origin);
     std::error_code error;
     if (folder.empty()) folder = makeCopy(here, session, origin, error);
     const auto result = isOwnPlace(folder) ? runIn(folder, arguments) : std::nullopt;

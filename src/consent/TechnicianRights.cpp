@@ -58,8 +58,9 @@ bool TechnicianRights::may(Right right) const {
         words.push_back(_wordOf(text::toUtf8(user)));
         if (words.back().keepRoom()) words.back().listen();
     }
-    return std::none_of(words.begin(), words.end(),
-                        [](const CustomersWord& word) { return word.hasRefusedAnybody(); });
+    return std::none_of(words.begin(), words.end(), [this](const CustomersWord& word) {
+        return word.hasRefusedAnybody() && !word.isLetIn(technician());
+    });
 }
 
 bool TechnicianRights::mayWithout(Obstacle obstacle, Right right) const {
@@ -117,12 +118,15 @@ void TechnicianRights::endPause(std::optional<std::int64_t> known) {
 
 void TechnicianRights::resume(std::optional<std::int64_t> known) {
     endPause(known);
-    // With an agent it lets in whoever comes; a yes to a colleague does not.
     if (_hasCustomer || stands(Obstacle::Paused)) return;
-    for (const auto no : {No::Declined, No::ToSomebody}) _word.takeBack(no);
-    _word.forgetHeard();
+    // What was said against anybody else stands.
+    if (_word.stands(No::Declined)) keepForOthers(No::Declined);
+    _word.takeBack(No::Declined);
+    if (!isRefused() && !isAnswerDue(Question::Control)) _word.letIn(asker());
     // What was kept for the logon screen, where nobody can go on, is the same.
-    _word.ofNobodyBeside().forget();
+    const auto atLogon = _word.ofNobodyBeside();
+    atLogon.forget();
+    atLogon.hear(_word);
 }
 
 void TechnicianRights::heed() {
@@ -217,7 +221,7 @@ void TechnicianRights::interrupt(const std::string& next) {
 }
 
 void TechnicianRights::keepForOthers(No no) const {
-    if (!_word.stands(No::ToSomebody)) _word.add(No::ToSomebody, _word.last(no));
+    if (_word.last(No::ToSomebody) < _word.last(no)) _word.add(No::ToSomebody, _word.last(no));
 }
 
 bool TechnicianRights::needsYes(Answer control) const {
@@ -299,8 +303,8 @@ bool TechnicianRights::hear(Question question, Answer answer, const std::optiona
     }
     if (answer == Answer::Yes) _word.takeBack(noTo(question));
     if (question == Question::Control && answer == Answer::No) {
-        // Whoever comes back may only have asked under another name, which looks like theirs.
-        if (stands(Obstacle::NobodyHelps)) _answers.endYesBut({});
+        // Who has a yes may only have asked under another name, which looks like theirs.
+        _answers.endYesBut({});
         say(No::Declined);
     }
     applyAnswers();

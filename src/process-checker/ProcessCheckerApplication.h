@@ -110,6 +110,8 @@ private:
     bool watchMediaCreation(int polls);
     bool watchStopping(int polls);
     bool watchRemoval(int polls);
+    // From then on it holds, also through a restart of the computer.
+    void decideRemoval();
 
     void push(std::function<void()> task, Priority priority = Priority::Normal);
     void repeat(std::function<bool(int polls)> poll, std::int64_t periodMs);

@@ -221,9 +221,18 @@ void ProcessCheckerApplication::handleCustomControlMessage(CustomControlMessage 
             _msiUninstall = true;
             [[fallthrough]];
         case CustomControlMessage::UninstallYourself:
+            // Before whoever asks for it is told that it goes on, whatever the main process does by then.
+            _uninstallNecessary = true;
+            decideRemoval();
             tellMain(CustomerUninstallRequest{}, false);
             repeat([this](int polls) { return watchRemoval(polls); }, removalPeriod);
     }
+}
+
+void ProcessCheckerApplication::decideRemoval() {
+    if (isService() && isAgent())
+        _isRemovalDecided =
+            common::util::decideRemoval(_params, text::toWide(_params.getValue(param::ServiceName)));
 }
 
 // Whoever has asked for it has been told that it goes on. So an agent that crashes or hangs meanwhile does
@@ -286,9 +295,7 @@ void ProcessCheckerApplication::onQuitRequest(const QuitRequest& request) {
     // Nor is what has been stopped for good while the main process was about to ask for less.
     _finalQuit |= request.finalQuit || request.uninstallNecessary;
     _uninstallNecessary |= request.uninstallNecessary;
-    if (_uninstallNecessary && isService() && isAgent())
-        _isRemovalDecided =
-            common::util::decideRemoval(_params, text::toWide(_params.getValue(param::ServiceName)));
+    if (_uninstallNecessary) decideRemoval();
     _pauseChecking = true;
     _uiKeepAlive = false;
     _logger.trace("Handle<QuitRequest> _pauseChecking:%d _uiKeepAlive:%d", _pauseChecking, _uiKeepAlive);

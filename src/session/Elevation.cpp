@@ -192,10 +192,13 @@ Elevation::Start Elevation::startSecondaryServiceProcess(const Credentials& cred
                                                program, start, process)
                 : common::util::startProgram(program, start, process);
     if (!isCreated) {
+        const auto error = GetLastError();
         logger.error(hasUser ? "Starting secondary service process with logon failed with errorcode (%d)"
                              : "Starting secondary service process failed with errorcode (%d)",
-                     GetLastError());
+                     error);
         _logger.info("%s", outcomes.failed);
+        if (error == ERROR_LOGON_FAILURE)
+            return {nullptr, nullptr, CredentialsNeeded{CredentialsReason::WrongCredentials}};
         return {};
     }
     logger.info("Create Process succeeded!");

@@ -76,6 +76,12 @@ UnattendedInstaller::~UnattendedInstaller() {
     _session.removeObserver(this);
 }
 
+// The process before this one has told them that it is on its way.
+void UnattendedInstaller::onSessionControllerConnected(const std::string&, std::uint16_t, const std::string&,
+                                                       const std::string&) {
+    if (!_isUnderWay && _sessionStore.hasValue(orderKey)) onEnd("The installation was cut off");
+}
+
 void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std::string& url,
                                                                       const std::string& arguments) {
     // One question is enough, and one installer: it may wait for an administrator's consent.
@@ -173,9 +179,8 @@ UnattendedInstaller::Installer UnattendedInstaller::startInstaller(
     if (!isFile) return {"invalid file path, file name is missing."};
     Installer installer{{}, std::make_shared<common::ScopedHandle>()};
     // It would take the place of an agent that is there already, or bring back what has been mended since.
-    installer.failure =
-        common::util::startSignedProgram(path, L" -arguments " + arguments.name(),
-                                         common::util::newestVersionHere(), installer.process.get());
+    installer.failure = common::util::startSignedProgram(
+        path, L" -arguments " + arguments.name(), common::util::newestVersionHere(), installer.process.get());
     return installer;
 }
 
@@ -202,6 +207,7 @@ void UnattendedInstaller::onInstallerEnded() {
 void UnattendedInstaller::onEnd(const std::string& failure) {
     _isUnderWay = false;
     _arguments.reset();
+    _sessionStore.removeValue(orderKey);
     removeInstaller();
     if (failure.empty()) {
         _logger.info("Unattended access is installed");

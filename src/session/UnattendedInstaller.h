@@ -55,6 +55,9 @@ private:
     };
 
     // ISessionControllerClient
+    void onSessionControllerConnected(const std::string& proxyHost, std::uint16_t proxyPort,
+                                      const std::string& proxyUser,
+                                      const std::string& proxyPassword) override;
     void onSessionControllerUnattendedInstallRequest(const std::string& url,
                                                      const std::string& arguments) override;
     void onSessionControllerMayAskCustomer() override;

@@ -1,7 +1,7 @@
 // The customer's screen, live.
 import {addPanel, make} from "./panels.js";
 import {MediaConnection} from "./media.js";
-import {act, isOfScreen, me, onCustomer, watch} from "./sessions.js";
+import {act, isAsked, isOfScreen, me, onCustomer, watch} from "./sessions.js";
 
 export const {body, actions, show: showPanel} = addPanel("picture", "screen", "Screen");
 export const video = make("video", {autoplay: true, playsinline: true, tabindex: 0, "aria-label": "The customer's screen"});
@@ -74,6 +74,7 @@ function explain() {
         session.stage === "on hold" ? (session.answer === "asked" ? "The customer is being asked." :
             "The session is on hold.") :
         session.answer === "denied" ? "The customer does not allow it." :
+        isAsked(session) ? "The customer is being asked, or their windows open." :
         session.isPaused ? "The customer has paused sharing the screen." :
         login === "Locked" ? "The computer is locked." :
         login === "SignedOut" ? "Nobody is signed in." :
@@ -81,7 +82,6 @@ function explain() {
         state === "lost" ? "The connection to the screen is lost. It is being built up again." :
         failure ? failure :
         isSeen ? "" :
-        session.statuses.RemoteControlState?.state.reason === "PermissionQuestion" ? "The customer is being asked, or their windows open." :
         isOfScreen(session.statuses.ComponentFailure) ? session.statuses.ComponentFailure.message :
         "The screen is on its way …";
     if (why.textContent !== text) why.textContent = text;

@@ -4,7 +4,7 @@ import {devices, watchDevices} from "./devices.js";
 import {ask, confirm} from "./dialogs.js";
 import {filesOf, isOnItsWay} from "./known-files.js";
 import {addPanel, complain, copy, make} from "./panels.js";
-import {act, current, isOfScreen, mayChange, me, onCustomer, sessions, watch} from "./sessions.js";
+import {act, current, isAsked, isOfScreen, mayChange, me, onCustomer, sessions, watch} from "./sessions.js";
 import {shortcut} from "./shortcuts.js";
 
 const {body, actions, show: showPanel} = addPanel("session", "session-panel", "Session");
@@ -80,7 +80,7 @@ function noticesOf({device, stage, isHere, answer, isPaused, statuses}) {
         answer === "accepted" && stage !== "picked up" && ["good", "The customer allows remote control."],
         answer === "denied" && ["bad", "The customer does not allow remote control."],
         answer === "nobody there" && stage !== "picked up" && ["warn", "Nobody has answered whether you may take control. You can go on."],
-        isPaused && ["warn", "The customer has paused sharing the screen."],
+        isPaused && !isAsked({statuses}) && ["warn", "The customer has paused sharing the screen."],
         screen === "Locked" && ["warn", "The computer is locked."],
         screen === "SignedOut" && ["warn", "Nobody is signed in."],
     ].filter(Boolean);

@@ -52,14 +52,15 @@ export async function act(command, ...words) {
     }
 }
 
+export const isAsked = ({statuses}) => statuses.RemoteControlState?.state.reason === "PermissionQuestion";
+
 // Whether the computer lets itself be changed. It obeys nobody whose customer has said no or has paused, mostly without
 // a word: then the page says why nothing happens.
 export function mayChange() {
     const {answer, isPaused, statuses} = current();
-    const isAsked = statuses.RemoteControlState?.state.reason === "PermissionQuestion";
     const reason = answer === "denied" ? "The customer does not allow remote control." :
-        isPaused ? "The customer has paused sharing the screen." :
-        isAsked ? "The customer is being asked, or their windows open." : "";
+        isAsked({statuses}) ? "The customer is being asked, or their windows open." :
+        isPaused ? "The customer has paused sharing the screen." : "";
     if (reason) complain(new Error(`${reason} Until that changes, this can't be done.`));
     return !reason;
 }

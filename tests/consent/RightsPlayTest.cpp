@@ -62,7 +62,6 @@ struct User {
         if (answer == Answer::No) declined.insert(technician);
         if (answer == Answer::Yes) declined.erase(technician);
         if (answer == Answer::Yes) welcome.insert(technician);
-        if (answer == Answer::No) welcome.erase(technician);
         if (answer == Answer::Yes) {
             word = Word::Allowed;
             if (paused == technician) paused = asker;
@@ -236,8 +235,7 @@ private:
 
         user().hasRefused |= answer == Answer::No;
         if (answer == Answer::No) user().lastYes.reset();
-        const bool isToAll = answer == Answer::No && _rights->stands(Obstacle::NobodyHelps);
-        if (question == Question::Control && isToAll) user().welcome.clear();
+        if (answer == Answer::No && question == Question::Control) user().welcome.clear();
         if (answer == Answer::Yes && question == Question::Control) user().lastYes = technician;
         if (question == Question::Control) user().answer(answer, technician, _asker, isPauseOlder);
         // This one names nobody.
@@ -257,7 +255,8 @@ private:
         tell(_name + " resumes");
         _rights->resume({});
         user().endPause(_technician);
-        user().lastLetIn.reset();
+        if (user().lastLetIn) user().lastLetIn = _asker;
+        user().lastYes = _asker;
         user().hasRefused = false;
     }
     void leave() {

@@ -347,7 +347,7 @@ TEST_CASE(
     gate.rights->setAsker(isAnna ? "Anna" : "Ben");
     CHECK(gate.rights->passUnasked() == isAnna);
     gate.rights->setTechnician(isAnna ? "Anna" : "Ben");
-    CHECK(gate.allowed() == (isAnna ? "control " : ""));
+    CHECK(gate.allowed() == (isAnna ? "control files" : ""));
     // Who has come meanwhile has cost her nothing, but another no does.
     next();
     gate.meet("Paula", "Anna");
@@ -398,9 +398,9 @@ TEST_CASE("A yes of another user does not take back a no") {
     next("Quentin", "Paula");
 }
 
-TEST_CASE("A no to one technician is kept beside a yes to another, until the customer goes on") {
+TEST_CASE("A no to one technician is kept beside a yes to another, also by a click on Resume") {
     Gate gate(false);
-    const bool goesOn = GENERATE(false, true);
+    const bool isResumed = GENERATE(false, true);
     gate.meet("Paula", "Anna");
     gate.rights->setAsker("Eve");
     REQUIRE(gate.rights->require(Question::Control));
@@ -410,7 +410,7 @@ TEST_CASE("A no to one technician is kept beside a yes to another, until the cus
     clicks.add(No::Declined);
     gate.restart();
     gate.meet("Paula", "Anna");
-    if (goesOn) {
+    if (isResumed) {
         gate.rights->say(No::Paused);
         gate.rights->resume({});
     } else {
@@ -420,7 +420,7 @@ TEST_CASE("A no to one technician is kept beside a yes to another, until the cus
     gate.word("Paula").keepForNext();
     gate.restart();
     gate.meet("Paula", "Eve");
-    CHECK(gate.allowed() == (goesOn ? "control files" : ""));
+    CHECK(gate.allowed() == "");
 }
 
 TEST_CASE("A no holds for whoever has asked while the question was open") {

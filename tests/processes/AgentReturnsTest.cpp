@@ -171,9 +171,8 @@ TEST_CASE("Another user who keeps the agent's mutexes open keeps away neither it
 TEST_CASE("A package whose agent ends at once on this computer leaves the former one at work") {
     const InstalledReach reach;
     const auto package = packageWith(reach.machine.machine().folder(), agent, "/bin/false");
-    // With settings that would cost the computer its agent.
     reach.machine.play("write 'HKLM/SOFTWARE/Veyradesk Remote Support Unattended/1001' UpdatePeriodInM 77");
-    reach.service.tell(R"(give "WebsiteUrl":"https://127.0.0.1:9","UpdatePeriodInM":5)");
+    reach.service.tell(R"(give "UpdatePeriodInM":5)");
     auto installation = std::async(std::launch::async, [&] { return reach.installs("1001", package); });
     const bool isKilled = GENERATE(false, true);
     if (isKilled) {
@@ -194,7 +193,8 @@ TEST_CASE("A package whose agent ends at once on this computer leaves the former
 TEST_CASE("Settings that lead an agent nowhere neither disturb one nor bring one") {
     const InstalledReach reach;
     const auto process = reach.machine.waitForProcess(agent);
-    reach.service.tell(R"(give "WebsiteUrl":"x")");
+    reach.service.tell(R"(give "WebsiteUrl":")" + GENERATE(as<std::string>(), "x", "https://127.0.0.1:9") +
+                       '"');
     CHECK_FALSE(reach.installs("1001"));
     CHECK_FALSE(reach.installs("1002"));
     CHECK(reach.machine.running(agent) == std::vector{process});

@@ -147,6 +147,7 @@ TEST_CASE(
         const auto service = session.client.waitForProcess("VeyradeskService.exe");
         kill(static_cast<pid_t>(service), SIGKILL);
         session.client.waitForProcess("VeyradeskService.exe", service);
+        CHECK(session.says(R"("status": "Failed")"));
     }
     CHECK(Installation::waitFor([&] { return session.client.running("unattended-updater.exe").empty(); }));
     CHECK(contains(session.client.play("services"), "VDKRemoteSupport_1001") == isOver);

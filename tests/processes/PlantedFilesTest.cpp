@@ -1,6 +1,7 @@
 // What another user of the computer has put where the client lies, under the names of its own files and of
 // what it needs.
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <QLibraryInfo>
@@ -146,7 +147,11 @@ TEST_CASE(
     servers.tell("open 123456");
     servers.download("/downloadApplet?pin=123456", client.folder() / "params.json");
     openToEverybody(client.folder());
+    const auto mandatory = client.folder() / "mandatory.json";
+    fs::remove(mandatory);
     const auto download = namesIn(client.folder());
+    // Whoever opens it waits for ever.
+    REQUIRE(mkfifo(mandatory.c_str(), 0666) == 0);
     const auto click = [&] { return client.waitForExit(client.start(service, {"-regsvc"})); };
     const auto isListedAs = [&](const char* state) {
         return Installation::waitFor([&] { return contains(servers.tell("customers"), state); });
@@ -176,6 +181,7 @@ TEST_CASE(
 
     // Who clicks again gets no second client, nor does who has downloaded it again.
     CHECK(click() == static_cast<unsigned>(common::AppHandlerExitCode::ProcessIsAlreadyRunning));
+    fs::remove(mandatory);
     const auto again = client.folder().parent_path() / "again";
     fs::copy(client.folder(), again, fs::copy_options::recursive | fs::copy_options::copy_symlinks);
     fs::permissions(again, fs::perms::all);

@@ -429,10 +429,12 @@ TEST_CASE("An agent that hangs, or crashes when it is to remove itself, is remov
     reach.install("1001");
     REQUIRE(reach.lists({"1 ", "Windows 10"}));
     const auto process = static_cast<pid_t>(reach.machine.waitForProcess(agent));
-    const bool crashes = GENERATE(false, true);
+    enum Then { Hangs, Crashes, ComputerRestarts };
+    const auto then = GENERATE(Hangs, Crashes, ComputerRestarts);
     kill(process, SIGSTOP);
     reach.remove("1001");
-    if (crashes) kill(process, SIGKILL);
+    if (then == Crashes) kill(process, SIGKILL);
+    if (then == ComputerRestarts) reach.machine.play("restart");
     CHECK(Installation::waitFor([&] { return !std::filesystem::exists(reach.folder("1001")); }));
     CHECK(reach.machine.running(agent).empty());
 }

@@ -49,6 +49,8 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
     setWindowTitle(tr("QMSG_ATTENDED_CHAT_TITLE"));
     setWindowFlag(Qt::WindowContextHelpButtonHint, false);
     setWindowFlag(Qt::WindowMinimizeButtonHint, true);
+    // It can't get wider, and the bar would lie over its lower end.
+    setWindowFlag(Qt::WindowMaximizeButtonHint, false);
     setFixedWidth(windowWidth);
     setMinimumHeight(lowestWindow);
     resize(windowWidth, lowestWindow);
