@@ -420,6 +420,8 @@ void install(const std::string& settingsUrl, const common::IParams& starter, con
         common::serviceutils::stopAndDeleteService(customersService);
         if (!endRemoval(serviceName) && !isTheirs) waitForRemoval(folder);
         order.check();
+        // They would go on removing what they were part of.
+        common::wts::KillProcessesInFolder(folder, std::chrono::seconds(5));
         common::util::removeFolder(folder);
         removeLeftovers();
         registryOf(company).removeValue(param::DeviceToken);

@@ -65,10 +65,12 @@ std::wstring removalOf(const std::wstring& service) {
     };
     const auto folder = getModuleDirectory();
     const auto all = pathOf(folder), users = pathOf(folder / "appdata"), name = text::quoted(service);
+    // There lie its tokens. The folder has the company's name, too.
+    const auto key = text::quoted(L"HKLM\\" + text::toWide(agentKey(folder.filename().string())));
     return commandFor(L"(for /l %x in (1,1,6) do @((sc qc " + name +
-                      L" 8192 | find \"rd /s\" >nul || exit) & move " + users + L" " +
-                      pathOf(folder.string() + ".old-%x") + L" & (if not exist " + users + L" (rd /s /q " +
-                      all + L")) & (if not exist " + all + L" (sc delete " + name +
+                      L" 8192 | find \"rd /s\" >nul || exit) & reg delete " + key + L" /f /reg:64 & move " +
+                      users + L" " + pathOf(folder.string() + ".old-%x") + L" & (if not exist " + users +
+                      L" (rd /s /q " + all + L")) & (if not exist " + all + L" (sc delete " + name +
                       L" & exit)) & ping 127.0.0.1 -n 5)) & if not exist " + pathOf(folder / "*.exe") +
                       L" sc delete " + name);
 }

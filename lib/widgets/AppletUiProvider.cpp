@@ -330,7 +330,8 @@ void AppletUiProvider::showAccess(const TechnicianAccess& access) {
     // By another client, perhaps: whoever has said no there and goes on to press "Pause" here has not read
     // "Resume". New windows only learn what there was.
     const bool isNews = _access.number != 0;
-    if (access.isPaused != _access.isPaused) giveTimeToRead(isNews ? 3s : unread);
+    const bool isOther = access.isPaused && access.technician != _access.technician;
+    if (access.isPaused != _access.isPaused || isOther) giveTimeToRead(isNews ? 3s : unread);
     _access = access;
     show();
 }

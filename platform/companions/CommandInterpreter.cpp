@@ -112,7 +112,8 @@ int withService(const std::string& name, DWORD access, Act act) {
 int runOrder(const std::string& order) {
     static const std::regex removal(
         "\\(for /l %x in \\(1,1,6\\) do @\\(\\(sc qc (.+) 8192 \\| find rd /s >nul \\|\\| exit\\) & "
-        "move (/.+)/appdata (/.+)\\.old-%x & \\(if not exist (/.+)/appdata \\(rd /s /q (/.+)\\)\\) & "
+        "reg delete HKLM\\\\(.+) /f /reg:64 & move (/.+)/appdata (/.+)\\.old-%x & \\(if not exist "
+        "(/.+)/appdata \\(rd /s /q (/.+)\\)\\) & "
         "\\(if not exist (/.+) \\(sc delete (.+) & exit\\)\\) & ping 127.0.0.1 -n 5\\)\\) & "
         "if not exist (/.+)/\\*\\.exe sc delete (.+)");
     static const std::regex cleanUp(
@@ -132,8 +133,8 @@ int runOrder(const std::string& order) {
                            [&](auto place) { return parts[place] == parts[*places.begin()]; });
     };
     const bool isKnown =
-        std::regex_match(order, parts, removal) && areSame({2, 3, 4, 5, 6, 8}) && areSame({1, 7, 9});
-    const fs::path folder = isKnown ? parts[2].str() : "";
+        std::regex_match(order, parts, removal) && areSame({3, 4, 5, 6, 7, 9}) && areSame({1, 8, 10});
+    const fs::path folder = isKnown ? parts[3].str() : "";
     // Who was cut short may have left no program there.
     const bool isOurs = folder == folder.lexically_normal() && !fs::is_symlink(folder) &&
                         (isInstallation(folder) || !fs::exists(folder) ||
@@ -142,14 +143,13 @@ int runOrder(const std::string& order) {
         platform::journal("refused to run " + order);
         return 1;
     }
-    const std::string name = parts[1];
-    const bool isGone = tryToRemove(
-        folder, 6,
-        [&] {
-            const auto service = platform::findService(text::toWide(name));
-            return service && service->command.find(L"rd /s") != std::wstring::npos;
-        },
-        folder / "appdata");
+    const std::string name = parts[1], key = parts[2];
+    const auto isWanted = [&] {
+        const auto service = platform::findService(text::toWide(name));
+        return service && service->command.find(L"rd /s") != std::wstring::npos;
+    };
+    if (isWanted()) RegDeleteTreeA(HKEY_LOCAL_MACHINE, key.c_str());
+    const bool isGone = tryToRemove(folder, 6, isWanted, folder / "appdata");
     if (isGone || !hasPrograms(folder)) withService(name, DELETE, DeleteService);
     return report(isGone, folder);
 }

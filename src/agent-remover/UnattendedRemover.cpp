@@ -42,17 +42,18 @@ void addFiles(common::Params& params, const std::string& program) {
 bool uninstall(common::Params& params, common::Logger& logger) {
     const bool isFromPackage = params.getBool(param::msiuninstall, false);
     const auto service = common::util::findAgentsService(common::util::getModuleDirectory());
+    // First: so it holds through a restart of the computer, and no update that has stopped the service starts
+    // the agent again.
+    const bool isDecided = common::util::decideRemoval(params, service);
     if (common::serviceutils::isServiceRunning(service)) {
         logger.info("Unattended service is running, sending custom uninstall service message to %s",
                     text::toUtf8(service).c_str());
         using common::serviceutils::CustomControl;
         const auto control =
             isFromPackage ? CustomControl::MsiUninstallYourself : CustomControl::UninstallYourself;
-        return common::serviceutils::ServiceMessageSender(service, static_cast<int>(control));
+        if (common::serviceutils::ServiceMessageSender(service, static_cast<int>(control))) return true;
     }
-    logger.info("Unattended service not running, doing manual cleanup");
-    // First, or an update that has stopped the service would start the agent again meanwhile.
-    const bool isDecided = common::util::decideRemoval(params, service);
+    logger.info("Unattended service does not answer, doing manual cleanup");
     if (!isDecided) common::util::removeStarts();
     common::util::endPrograms();
     if (!isFromPackage) common::util::removePackage(params);

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "session/LoginController.h"
+#include "system/AgentPrograms.h"
 #include "system/Sessions.h"
 #include "system/Users.h"
 #include "text/Text.h"
@@ -41,6 +42,11 @@ LastWord::LastWord(common::ITaskQueue& queue, common::ISafeStore& store,
         word.keepForNext();
         hear(word);
     }
+    // An agent that has just been installed knows of nothing that was said before.
+    for (const auto& agent : common::util::findAgents()) {
+        if (agent == common::util::getModuleDirectory()) continue;
+        for (const auto& word : CustomersWord::ofEverybody(agent)) hear(word);
+    }
     queue.push(
         [this, life = std::weak_ptr(_life)](bool& runAgain, std::uint32_t) {
             runAgain = !life.expired();
@@ -59,7 +65,7 @@ void LastWord::heedOthers() {
     };
     // Silence is no yes.
     if (helper::findAnswering(_others, isHeard) == _others) return;
-    _word.letIn({});
+    _word.setLetIn({});
     // What is known already gets no younger.
     if (!_word.hasRefusedAnybody()) _word.add(consent::No::ToSomebody);
 }

@@ -231,7 +231,7 @@ bool Answers::isRefused() const {
 }
 
 bool Answers::isUnanswered() const {
-    return contains(_record.unanswered, _customer);
+    return contains(_record.unanswered, lastCustomer());
 }
 
 Answers::Said Answers::find(const std::string& user, const std::string& technician, Question question) const {

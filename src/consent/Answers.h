@@ -85,7 +85,8 @@ public:
     Answer control() const { return controlOf(technician()); }
     // Whether who sits there has let in anybody who could come back.
     bool isAnybodyLetIn() const;
-    // Whether the customer has been asked for the control, in whoever's name, and has not answered that yet.
+    // Whether who sits there, or did last, has been asked for the control, in whoever's name, and has not
+    // answered that yet.
     bool isUnanswered() const;
     // Whether who sits there, or did last, has said no to the technician; or to another one, and nothing to
     // this one.

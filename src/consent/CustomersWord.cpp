@@ -5,11 +5,13 @@
 #include "common/OwnFile.h"
 #include "common/SlowQuestions.h"
 #include "text/Text.h"
+#include "text/json/JsonRecord.h"
 
 namespace consent {
 namespace {
 
 constexpr char heard[] = ".refused";
+constexpr char member[] = "technicians";
 
 // A folder that takes longer may never answer.
 constexpr auto patience = std::chrono::milliseconds(500);
@@ -44,7 +46,7 @@ void CustomersWord::copyClicks() const {
         const auto click = unheard(no);
         if (!click) continue;
         // Whoever was let in here has been stopped there. What was said here shows by its time.
-        if (no == No::Elsewhere) letIn({});
+        if (no == No::Elsewhere) setLetIn({});
         // One from the future is from before the clock was set back.
         if (const auto known = last(no); known < click || known > Time::clock::now()) _own.add(no, *click);
         std::error_code missing;
@@ -87,19 +89,27 @@ bool CustomersWord::keepRoom() const {
     return _own.keepRoom() && std::all_of(std::begin(allNoes), std::end(allNoes), hasRoom);
 }
 
-// As old as the no before it. Any later one makes it another's.
-void CustomersWord::letIn(const std::string& technician) const {
+// The file is as old as the no before it. Any later one makes it another's.
+std::vector<std::string> CustomersWord::letIn() const {
+    std::vector<std::string> technicians;
+    if (const auto before = lastNo(); before && Noes::timeOf(lastYes()) == before)
+        persistence::deserializeUnder(member, common::readOwnFile(lastYes()), technicians);
+    return technicians;
+}
+
+void CustomersWord::setLetIn(const std::vector<std::string>& technicians) const {
     std::error_code missing;
     remove(lastYes(), missing);
     // Who is about to end the session lets nobody into the next one.
-    if (technician.empty() || stands(No::Leaving)) return;
-    if (const auto before = lastNo(); before && common::appendToOwnFile(lastYes(), technician))
+    if (technicians.empty() || stands(No::Leaving)) return;
+    if (const auto before = lastNo();
+        before && common::appendToOwnFile(lastYes(), persistence::serializeUnder(member, technicians)))
         last_write_time(lastYes(), *before, missing);
 }
 
 bool CustomersWord::isLetIn(const std::string& technician) const {
-    const auto before = lastNo();
-    return before && Noes::timeOf(lastYes()) == before && common::readOwnFile(lastYes()) == technician;
+    const auto all = letIn();
+    return std::find(all.begin(), all.end(), technician) != all.end();
 }
 
 bool CustomersWord::takeBack(No no, std::optional<std::int64_t> answered) const {
@@ -113,8 +123,7 @@ bool CustomersWord::takeBack(No no, std::optional<std::int64_t> answered) const 
 void CustomersWord::hear(const CustomersWord& other) const {
     hear(other.folder(), other.lastNo());
     if (folder() != ofNobodyBeside().folder()) return;
-    const auto technician = common::readOwnFile(other.lastYes());
-    if (other.isLetIn(technician) && other.lastNo() == lastNo()) letIn(technician);
+    if (other.lastNo() == lastNo()) setLetIn(other.letIn());
 }
 
 // Each of the others has a file of its own, as old as its last no. What is left when that has been taken back
@@ -154,7 +163,7 @@ std::vector<std::filesystem::path> CustomersWord::heardNoes() const {
 void CustomersWord::forget() const {
     listen();
     for (const auto no : allNoes) _own.takeBack(no);
-    letIn({});
+    setLetIn({});
     forgetHeard();
 }
 
@@ -164,7 +173,7 @@ void CustomersWord::keepForNext() const {
     std::error_code missing;
     for (const auto no : {No::Declined, No::Paused, No::Ended, No::Leaving}) {
         // The clock may have been set back since.
-        if (const auto said = last(no); said && said != Noes::timeOf(lastYes())) letIn({});
+        if (const auto said = last(no); said && said != Noes::timeOf(lastYes())) setLetIn({});
         // It needs no room of its own then.
         if (!_own.stands(No::ToSomebody)) rename(_own.fileOf(no), _own.fileOf(No::ToSomebody), missing);
         _own.takeBack(no);

@@ -76,9 +76,10 @@ public:
     bool keepRoom() const;
     // Now, or when it was said.
     void add(No no, std::optional<Time> said = {}) const { _own.add(no, said.value_or(Time::clock::now())); }
-    // A yes to this technician was the last word, or one to nobody, whatever stands against others: until
-    // another no, from whichever client.
-    void letIn(const std::string& technician) const;
+    // Whom they have let in since their last no, whatever stands against others: until another one, from
+    // whichever client.
+    std::vector<std::string> letIn() const;
+    void setLetIn(const std::vector<std::string>& technicians) const;
     bool isLetIn(const std::string& technician) const;
     // False when there is a later click than the one that is answered, which its time names.
     bool takeBack(No no, std::optional<std::int64_t> answered = {}) const;

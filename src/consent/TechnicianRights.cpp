@@ -116,17 +116,36 @@ void TechnicianRights::endPause(std::optional<std::int64_t> known) {
     applyAnswers();
 }
 
-void TechnicianRights::resume(std::optional<std::int64_t> known) {
+void TechnicianRights::resume(std::optional<std::int64_t> known,
+                              const std::optional<std::string>& technician) {
+    // Who has come meanwhile is another one than they have read.
+    if (technician && *technician != asker()) return _changed();
     endPause(known);
     if (_hasCustomer || stands(Obstacle::Paused)) return;
-    // What was said against anybody else stands.
-    if (_word.stands(No::Declined)) keepForOthers(No::Declined);
-    _word.takeBack(No::Declined);
-    if (!isRefused() && !isAnswerDue(Question::Control)) _word.letIn(asker());
+    letIn();
     // What was kept for the logon screen, where nobody can go on, is the same.
     const auto atLogon = _word.ofNobodyBeside();
     atLogon.forget();
-    atLogon.hear(_word);
+    if (const auto no = _word.lastNo()) atLogon.add(No::ToSomebody, no);
+    atLogon.setLetIn(_word.letIn());
+}
+
+void TechnicianRights::letIn() {
+    keepForOthers(_word.last(No::Declined));
+    _word.takeBack(No::Declined);
+    if (_word.lastHeard() == _heard) {
+        keepForOthers(_heard);
+        _word.forgetHeard();
+    }
+    heed();
+    if (!isRefused() && !isAnswerDue(Question::Control)) setLetIn(true);
+}
+
+void TechnicianRights::setLetIn(bool isLetIn) const {
+    auto all = _word.letIn();
+    all.erase(std::remove(all.begin(), all.end(), asker()), all.end());
+    if (isLetIn) all.push_back(asker());
+    _word.setLetIn(all);
 }
 
 void TechnicianRights::heed() {
@@ -216,12 +235,11 @@ void TechnicianRights::setAsker(const std::string& givenName) {
 // Who was paused can come back, also in the next session.
 void TechnicianRights::interrupt(const std::string& next) {
     heed();
-    const bool isOther = !technician().empty() && next != technician();
-    if (isOther && stands(Obstacle::Paused)) keepForOthers(No::Paused);
+    if (!technician().empty() && next != technician()) keepForOthers(_word.last(No::Paused));
 }
 
-void TechnicianRights::keepForOthers(No no) const {
-    if (_word.last(No::ToSomebody) < _word.last(no)) _word.add(No::ToSomebody, _word.last(no));
+void TechnicianRights::keepForOthers(std::optional<CustomersWord::Time> no) const {
+    if (_word.last(No::ToSomebody) < no) _word.add(No::ToSomebody, no);
 }
 
 bool TechnicianRights::needsYes(Answer control) const {
@@ -252,7 +270,7 @@ void TechnicianRights::applyAnswers() {
 
 bool TechnicianRights::require(Question question) {
     const bool isResting = _word.isFresh(noTo(question));
-    if (question == Question::Control) _word.letIn({});
+    if (question == Question::Control) setLetIn(false);
     _answers.require(question, isResting);
     applyAnswers();
     // Somebody else may ask than before.
@@ -297,33 +315,26 @@ bool TechnicianRights::hear(Question question, Answer answer, const std::optiona
     if (!_answers.take(question, id, answer)) return false;
     if (answer == Answer::No) {
         _word.add(noTo(question));
+        // Who has a yes may only have asked under another name, which looks like theirs.
+        if (question == Question::Control) _answers.endYesBut({});
         if (question == Question::Control || question == Question::Files) _word.add(No::ToSomebody);
         // Who has come or asked meanwhile meets the rest, too.
         if (isAnswerDue(question)) require(question);
     }
     if (answer == Answer::Yes) _word.takeBack(noTo(question));
-    if (question == Question::Control && answer == Answer::No) {
-        // Who has a yes may only have asked under another name, which looks like theirs.
-        _answers.endYesBut({});
-        say(No::Declined);
-    }
+    if (question == Question::Control && answer == Answer::No) say(No::Declined);
     applyAnswers();
     const bool isAnswered = !isAnswerDue(question);
     // A yes to somebody else takes back nothing that was said against who helps now.
     if (question == Question::Control && answer == Answer::Yes && wasDue && isAnswered) {
-        if (_word.stands(No::Declined)) keepForOthers(No::Declined);
-        _word.takeBack(No::Declined);
         if (_word.last(No::Paused) == _pause) {
             if (_answers.isPaused()) {
-                // Only "Resume" lets in all others again.
                 _answers.endYesBut(asker());
-                if (const auto said = std::max(_pause, _heard)) _word.add(No::ToSomebody, said);
-                if (_word.lastHeard() == _heard) _word.forgetHeard();
+                keepForOthers(_pause);
             }
             endPause();
         }
-        heed();
-        if (!isRefused()) _word.letIn(asker());
+        letIn();
     }
     return isAnswered;
 }

@@ -83,9 +83,10 @@ public:
     void distrustSilence() { _answers.distrustSilence(); }
     // Who works at the computer while a question for the control waits is no silence.
     void setHands(std::function<bool()> isSomebodyThere) { _isSomebodyThere = std::move(isSomebodyThere); }
+    // Also who is asked for again, once the customer has had their rest.
     void lookForHands() {
-        const bool isYes = isSilenceYes();
-        if (std::exchange(_wasSilenceYes, isYes) != isYes) _changed();
+        const std::pair now(isSilenceYes(), isAsked(Question::Control));
+        if (std::exchange(_lastLook, now) != now) _changed();
     }
     // Whether nothing else keeps the technician from it.
     bool mayWithout(Obstacle obstacle, Right right) const;
@@ -98,8 +99,8 @@ public:
     void say(No no);
     // Not where a pause has been made after what was known of.
     void endPause(std::optional<std::int64_t> known = {});
-    // By a click on "Resume".
-    void resume(std::optional<std::int64_t> known);
+    // By a click on "Resume", beside which this one was named.
+    void resume(std::optional<std::int64_t> known, const std::optional<std::string>& technician = {});
     // A click is lost, and may have been on "Pause" or "End Session". Everybody needs a new yes, and silence
     // is none, nor in the next session.
     void doubt();
@@ -184,7 +185,11 @@ private:
     bool needsYes(Answer control) const;
     void interrupt(const std::string& next);
     // What is about to be taken back for one of them.
-    void keepForOthers(No no) const;
+    void keepForOthers(std::optional<CustomersWord::Time> no) const;
+    // Who asks. What was said against anybody else stands.
+    void letIn();
+    // Also for the next session.
+    void setLetIn(bool isLetIn) const;
     void pauseWhoMayBeRefused();
     // Whether who comes while nobody is there gets in. Not where somebody has gone away from the question, in
     // whoever's name, or has refused anybody and not let in this one since, nor at another user's screen, to
@@ -204,7 +209,7 @@ private:
     bool _isCustomerAway = false;
     bool _isOpenedUnattended = false;
     std::function<bool()> _isSomebodyThere;
-    bool _wasSilenceYes = false;
+    std::pair<bool, bool> _lastLook;
     mutable boost::signals2::signal<void()> _changed;
 };
 

@@ -69,6 +69,8 @@ ProcessCheckerApplication::ProcessCheckerApplication(Arguments arguments, common
 ProcessCheckerApplication::~ProcessCheckerApplication() {
     if (_uninstallNecessary && isService()) {
         if (_isRemovalDecided) {
+            // A main process that has just begun has brought it again.
+            common::util::removeCredentialProvider(_params);
             common::util::forgetAgent(_params);
         } else {
             common::util::removeStarts();

@@ -221,7 +221,7 @@ void ProcessCheckerApplication::handleCustomControlMessage(CustomControlMessage 
             _msiUninstall = true;
             [[fallthrough]];
         case CustomControlMessage::UninstallYourself:
-            // Before whoever asks for it is told that it goes on, whatever the main process does by then.
+            if (!isAgent()) return;
             _uninstallNecessary = true;
             decideRemoval();
             tellMain(CustomerUninstallRequest{}, false);
@@ -230,15 +230,15 @@ void ProcessCheckerApplication::handleCustomControlMessage(CustomControlMessage 
 }
 
 void ProcessCheckerApplication::decideRemoval() {
-    if (isService() && isAgent())
-        _isRemovalDecided =
-            common::util::decideRemoval(_params, text::toWide(_params.getValue(param::ServiceName)));
+    _isRemovalDecided =
+        isService() && isAgent() &&
+        common::util::decideRemoval(_params, text::toWide(_params.getValue(param::ServiceName)));
 }
 
 // Whoever has asked for it has been told that it goes on. So an agent that crashes or hangs meanwhile does
 // not stay: the next one hears of it, too.
 bool ProcessCheckerApplication::watchRemoval(int polls) {
-    if (_finalQuit || !isAgent()) return false;
+    if (_finalQuit) return false;
     // One that ends at each start never hears of it.
     if (polls > 3 * removalPolls) {
         onQuitRequest({true, true});

@@ -98,30 +98,36 @@ void Obedience::tellAgents() {
     auto said = _word.lastToAnybody();
     // Who was still to confirm the end had no time to take it back.
     if (_isOver) said = std::max(said, _word.last(No::Leaving));
-    if (!said || said == _told) return;
+    if (!said) return;
+    // One that is installed later hears of it, too.
+    const std::pair news(*said, common::util::findAgents());
+    if (news == _told) return;
     static thread_local common::SlowQuestions<bool> questions;
-    const auto tell = [said = *said] {
-        tellAgents(said);
-        return true;
-    };
-    if (questions.get(L"agents", false, tell, longestTelling)) _told = said;
+    const auto tell = [news] { return tellAgents(news.first, news.second); };
+    if (questions.get(L"agents", false, tell, longestTelling)) _told = news;
 }
 
-void Obedience::tellAgents(Time said) {
+bool Obedience::tellAgents(Time said, const std::vector<std::filesystem::path>& agents) {
     // The folders are the user's, who can lead them elsewhere: so they are theirs to write to as well.
     const common::util::AsConsoleUser user;
-    if (user.isMissing()) return;
+    if (user.isMissing()) return true;
     // Whether or not they run now. This process's own has heard it.
     std::error_code missing;
-    for (const auto& agent : common::util::findAgents()) {
+    bool isToldToAll = true;
+    for (const auto& agent : agents) {
         const auto noes = consent::Noes::in(agent);
-        if (agent == common::util::getModuleDirectory() || !exists(noes.folder().parent_path(), missing))
+        if (agent == common::util::getModuleDirectory()) continue;
+        // Before its first start.
+        if (!exists(noes.folder().parent_path(), missing)) {
+            isToldToAll = false;
             continue;
+        }
         common::util::createPrivateDirectory(noes.folder());
         // One from the future is from before the clock was set back.
         const auto known = noes.last(No::Elsewhere);
         if (!known || *known < said || *known > Time::clock::now()) noes.add(No::Elsewhere, said);
     }
+    return isToldToAll;
 }
 
 } // namespace solvane::service

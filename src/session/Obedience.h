@@ -3,9 +3,12 @@
 #include <array>
 #include <chrono>
 #include <condition_variable>
+#include <filesystem>
 #include <mutex>
 #include <optional>
 #include <thread>
+#include <utility>
+#include <vector>
 
 #include "common/tasks/ITaskQueue.h"
 #include "consent/TechnicianRights.h"
@@ -41,13 +44,15 @@ private:
     // For the next look. False when there is none.
     bool wait();
     void tellAgents();
-    static void tellAgents(Time said);
+    // False when one of them can't hear it yet.
+    static bool tellAgents(Time said, const std::vector<std::filesystem::path>& agents);
 
     common::ITaskQueue& _queue;
     consent::TechnicianRights& _rights;
     consent::CustomersWord _word = _rights.word();
     Times _heeded = noesIn(_word);
-    std::optional<Time> _told;
+    // When it was said, and to which agents that was passed on.
+    std::pair<Time, std::vector<std::filesystem::path>> _told;
 
     std::mutex _mutex;
     std::condition_variable _reasons;

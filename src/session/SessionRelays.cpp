@@ -180,7 +180,8 @@ SessionController::State SessionController::onForcePaste() {
 // At once: a technician's click that waits already would meet the button that ends the pause.
 void SessionController::customerScreenShareStateChanged(ScreenShare change) {
     if (change.state == ScreenShareState::CustomerPaused) _rights.say(consent::No::Paused);
-    if (change.state == ScreenShareState::CustomerResumed) _rights.resume(change.lastPause);
+    if (change.state == ScreenShareState::CustomerResumed)
+        _rights.resume(change.lastPause, change.technician);
 }
 
 // Sharing goes on when somebody may see the screen again: the chat then says who.

@@ -1,5 +1,6 @@
 #include "session/UnattendedInstaller.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "common/AllowedHosts.h"
@@ -12,6 +13,7 @@
 #include "interprocess/IpcMessage.h"
 #include "session/protocol/backend_generated.h"
 #include "system/AgentPrograms.h"
+#include "system/Cleanup.h"
 #include "system/Commands.h"
 #include "system/ProcessState.h"
 #include "system/Sessions.h"
@@ -31,6 +33,14 @@ using SolvaneProtocol::UnattendedInstallState;
 namespace {
 
 constexpr char orderKey[] = "AgentOrder";
+constexpr char agentsKey[] = "AgentsBefore";
+
+std::string countAgents() {
+    const auto agents = common::util::findAgents();
+    return std::to_string(std::count_if(agents.begin(), agents.end(), [](const auto& folder) {
+        return !common::util::findAgentsService(folder).empty();
+    }));
+}
 
 // Other users of the computer can't put anything into it. What was fetched before has served.
 void removeInstaller() {
@@ -79,7 +89,9 @@ UnattendedInstaller::~UnattendedInstaller() {
 // The process before this one has told them that it is on its way.
 void UnattendedInstaller::onSessionControllerConnected(const std::string&, std::uint16_t, const std::string&,
                                                        const std::string&) {
-    if (!_isUnderWay && _sessionStore.hasValue(orderKey)) onEnd("The installation was cut off");
+    if (_isUnderWay || !_sessionStore.hasValue(orderKey)) return;
+    // The installer may have come to its end all the same.
+    onEnd(countAgents() != _sessionStore.getValue(agentsKey) ? "" : "The installation was cut off");
 }
 
 void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std::string& url,
@@ -135,6 +147,7 @@ void UnattendedInstaller::unattendedPermissionAnswer(
     // Whoever was refused may be the first to visit the agent.
     const auto* const refusal = _rights.hasRefusedAnybody() ? " -HasRefused 1" : "";
     _arguments = std::make_shared<common::util::PrivateText>(text::toUtf8(request->arguments) + refusal);
+    _sessionStore.setValue(agentsKey, countAgents());
     _sessionStore.setValue(orderKey, text::toUtf8(_arguments->name()));
     _lastRefusal = _rights.word().last(consent::No::ToSomebody);
     install(request->url);

@@ -14,11 +14,8 @@ using namespace interprocess::ipcmessages;
 
 namespace {
 
-ScreenShare shareMessage(bool isPaused, std::int64_t click) {
-    if (isPaused) return {ScreenShareState::CustomerPaused, {}, click};
-    ScreenShare resumed{ScreenShareState::CustomerResumed, {}, click};
-    if (const auto pause = Noes().last(No::Paused)) resumed.lastPause = pause->time_since_epoch().count();
-    return resumed;
+bool isPause(const ScreenShare& click) {
+    return click.state == ScreenShareState::CustomerPaused;
 }
 
 } // namespace
@@ -30,9 +27,16 @@ void WordBearer::onInReach() {
 }
 
 void WordBearer::pause(bool isPaused) {
-    if (isPaused) Noes().add(No::Paused);
-    _isPaused = isPaused;
-    tell(shareMessage(isPaused, ++_click));
+    ScreenShare click{ScreenShareState::CustomerPaused, {}, ++_click};
+    if (isPaused) {
+        Noes().add(No::Paused);
+    } else {
+        click.state = ScreenShareState::CustomerResumed;
+        click.technician = _technician;
+        if (const auto pause = Noes().last(No::Paused)) click.lastPause = pause->time_since_epoch().count();
+    }
+    _unheard = click;
+    tell(click);
 }
 
 void WordBearer::endSession() {
@@ -42,8 +46,9 @@ void WordBearer::endSession() {
 }
 
 TechnicianAccess WordBearer::follow(TechnicianAccess access) {
-    if (access.click >= _click) _isPaused.reset();
-    access.isPaused = _isPaused.value_or(access.isPaused);
+    if (access.click >= _click) _unheard.reset();
+    if (_unheard) access.isPaused = isPause(*_unheard);
+    _technician = access.technician;
     return access;
 }
 
@@ -52,13 +57,13 @@ void WordBearer::onShown(const TechnicianAccess& access) {
 }
 
 bool WordBearer::isPaused() const {
-    return _isPaused.value_or(CustomersWord().isSaid(No::Paused));
+    return _unheard ? isPause(*_unheard) : CustomersWord().isSaid(No::Paused);
 }
 
 void WordBearer::onConnected(const std::string& name) {
     if (!isSessionService(helper::toApplicationType(name))) return;
     // What was said to others is written down, and may be a former user's.
-    if (_isPaused) tell(shareMessage(*_isPaused, _click));
+    if (_unheard) tell(*_unheard);
     if (_isOver) tell(CustomerCloseRequest{false});
 }
 

@@ -32,8 +32,10 @@ private:
     void tell(const interprocess::ipcmessages::IpcMessage& message);
 
     interprocess::IIpcController& _ipcController;
-    // What has been said here, and was not heard yet.
-    std::optional<bool> _isPaused;
+    // What has been said here last, and was not heard yet.
+    std::optional<interprocess::ipcmessages::ScreenShare> _unheard;
+    // Whom the windows name.
+    std::string _technician;
     std::int64_t _click = 0;
     bool _isOver = false;
 };

@@ -40,7 +40,7 @@ struct User {
 
     bool showsScreen(const std::string& technician) const {
         const auto word = words.at(technician);
-        const bool isElse = lastLetIn && lastLetIn != technician && word == Word::Trusted;
+        const bool isElse = isAfterNo && letIn.count(technician) == 0 && word == Word::Trusted;
         return !paused && !isElse && (word == Word::Trusted || word == Word::Allowed);
     }
     // Not even the logon screen is for whom they have refused last.
@@ -100,10 +100,9 @@ struct User {
     std::optional<std::string> paused;
     // Somebody, and has neither resumed nor gone since.
     bool hasRefused = false;
-    // To whom, if that was their last word.
-    std::optional<std::string> lastYes;
-    // The same from the session before this one, in which somebody was kept out.
-    std::optional<std::string> lastLetIn;
+    // Since their last no, also from sessions before this one; and whether there was one in these.
+    std::set<std::string> letIn;
+    bool isAfterNo = false;
     // Also where the client has paused by itself.
     bool isHeld = false;
 };
@@ -234,9 +233,12 @@ private:
         _rights->set(Obstacle::QuestionOpen, false);
 
         user().hasRefused |= answer == Answer::No;
-        if (answer == Answer::No) user().lastYes.reset();
+        if (answer == Answer::No) user().letIn.clear();
         if (answer == Answer::No && question == Question::Control) user().welcome.clear();
-        if (answer == Answer::Yes && question == Question::Control) user().lastYes = technician;
+        if (answer == Answer::Yes && question == Question::Control && technician == _asker) {
+            if (user().paused) user().letIn.clear();
+            user().letIn.insert(technician);
+        }
         if (question == Question::Control) user().answer(answer, technician, _asker, isPauseOlder);
         // This one names nobody.
         else if (answer == Answer::Yes && technician == _technician)
@@ -247,17 +249,16 @@ private:
         tell(_name + " pauses");
         _rights->say(No::Paused);
         user().paused = _technician;
-        user().lastYes.reset();
         if (_question) _question->isPauseOlder = false;
     }
     void resume() {
         if (_isAway || !_rights->stands(Obstacle::Paused)) return;
         tell(_name + " resumes");
-        _rights->resume({});
+        _rights->resume({}, _asker);
+        if (user().paused && user().paused != _technician) user().letIn.clear();
+        user().letIn.insert(_asker);
         user().endPause(_technician);
-        if (user().lastLetIn) user().lastLetIn = _asker;
-        user().lastYes = _asker;
-        user().hasRefused = false;
+        user().hasRefused &= !_hasCustomer;
     }
     void leave() {
         if (_isAway) return;
@@ -320,15 +321,16 @@ private:
         _technician.clear();
         handOver();
         for (const auto* const name : {"Paula", "Quinn", ""}) {
-            const auto lastYes = _users[name].lastYes;
+            auto letIn = _users[name].letIn;
+            if (_users[name].paused) letIn.clear();
             _users[name] = User(!_hasCustomer || name == _name);
-            _users[name].lastYes = lastYes;
+            _users[name].letIn = letIn;
             // Who sat there for the former one has paused nobody in this one.
             const auto word = wordOf(name);
             if (word.stands(No::Paused))
                 _users[name].paused = name == _name ? _technician : "";
-            else if (word.hasRefusedAnybody())
-                _users[name].lastLetIn = lastYes.value_or("");
+            else
+                _users[name].isAfterNo = word.hasRefusedAnybody();
         }
     }
     // As the windows and the session do after each change.

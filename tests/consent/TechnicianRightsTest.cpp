@@ -354,7 +354,7 @@ TEST_CASE(
     CHECK(gate.allowed() == "control files");
     // Also after the clock has been set back.
     gate.word("Paula").add(No::ToSomebody, CustomersWord::Time::clock::now() + std::chrono::hours(1));
-    gate.word("Paula").letIn("Anna");
+    gate.word("Paula").setLetIn({"Anna"});
     REQUIRE(gate.word("Paula").isLetIn("Anna"));
     const Noes clicks(common::util::usersFoldersIn(gate.machine.folder(), L"Paula").ofWindows);
     REQUIRE(clicks.keepRoom());
@@ -372,10 +372,25 @@ TEST_CASE("Who asks under another name while nobody helps, and is refused, does 
     gate.rights->set(Obstacle::NobodyHelps, true);
     gate.rights->setAsker("Bob\u200b");
     REQUIRE(gate.rights->require(Question::Control));
-    REQUIRE(gate.answer(Question::Control, Answer::No));
-    gate.rights->setTechnician("Bob");
-    gate.rights->set(Obstacle::NobodyHelps, false);
+    const auto id = gate.rights->show(Question::Control);
+    const auto comeBack = [&] {
+        gate.rights->setTechnician("Bob");
+        gate.rights->set(Obstacle::NobodyHelps, false);
+    };
+    const bool isBackBefore = GENERATE(false, true);
+    if (isBackBefore) comeBack();
+    gate.rights->hear(Question::Control, Answer::No, id);
+    comeBack();
     CHECK(gate.allowed() == "");
+    if (isBackBefore) return;
+    // The customer is asked for him as soon as they have had their rest.
+    bool isTold = false;
+    const auto changes = gate.rights->onChange([&] { isTold = gate.rights->isAsked(Question::Control); });
+    gate.rights->lookForHands();
+    CHECK_FALSE(isTold);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1600));
+    gate.rights->lookForHands();
+    CHECK(isTold);
 }
 
 TEST_CASE("A yes of another user does not take back a no") {

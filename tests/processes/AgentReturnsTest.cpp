@@ -402,6 +402,7 @@ TEST_CASE("A removal comes to its end, also after a loss of power on a full disk
     REQUIRE(std::filesystem::exists(reach.folder() / "unattended.json"));
     reach.machine.play("restart");
     CHECK(reach.isRemoved("1001"));
+    CHECK_FALSE(contains(reach.machine.play("registry HKLM/SOFTWARE"), "CompanyToken"));
 }
 
 TEST_CASE("A technician gets into a computer whose disk is full") {

@@ -294,17 +294,20 @@ TEST_CASE("Nothing that a technician does with the mouse reaches the client's ow
     click(100, 100);
     // What is dragged there stays outside, and so does the mouse: the customer's next click would be there.
     click(300, 100);
-    CHECK(witness.next("m +b1 m m -b1 ") == "m +b1 m m -b1 ");
+    CHECK(witness.next("m +b1 -b1 ") == "m +b1 -b1 ");
     CHECK(pointer() == "x:300 y:300\n");
     click(310, 320);
     CHECK(witness.next("m +b1 m -b1 +b4 -b4 ") == "m +b1 m -b1 +b4 -b4 ");
-    // It may cross them, and is let go outside also by whatever else ends the control.
+    // The customer rests there, and reads what they are about to click.
+    CustomerHand hand;
+    hand.moveMouse(-200, -200);
+    REQUIRE(pointer() == "x:120 y:120\n");
+    std::this_thread::sleep_for(std::chrono::seconds(3));
     technician.mouse(Mouse::Press, Mouse::Left, 300, 300);
-    technician.mouse(Mouse::Move, 0, 100, 100);
-    CHECK(Installation::waitFor([] { return pointer() == "x:100 y:100\n"; }));
-    technician.server->ReleasePressedButtons();
-    CHECK(witness.next("m +b1 m m -b1 ") == "m +b1 m m -b1 ");
-    CHECK(pointer() == "x:300 y:300\n");
+    CHECK(pointer() == "x:120 y:120\n");
+    std::this_thread::sleep_for(std::chrono::seconds(4));
+    technician.mouse(Mouse::Move, 0, 310, 310);
+    CHECK(Installation::waitFor([] { return pointer() == "x:310 y:310\n"; }));
 }
 
 TEST_CASE("A backlog loses moves that another one follows, and nothing else") {

@@ -85,6 +85,8 @@ struct ScreenShare {
     std::optional<std::int64_t> lastPause = {};
     // Which click of these windows it is.
     std::optional<std::int64_t> click = {};
+    // Who resumes: for whom, as the windows name them.
+    std::optional<std::string> technician = {};
 };
 
 struct MonitorRect {

@@ -25,10 +25,13 @@ bool isOurs(HWND window) {
 } // namespace
 
 bool isMetBy(const QDMMouseInput& step) {
-    POINT place{step.x, step.y};
     // The wheel turns wherever the pointer is.
-    if (!(step.flags & MOUSEEVENTF_ABSOLUTE)) GetCursorPos(&place);
-    return isOurs(WindowFromPoint(place));
+    return step.flags & MOUSEEVENTF_ABSOLUTE ? isOurs(WindowFromPoint({step.x, step.y})) : hasPointer();
+}
+
+bool hasPointer() {
+    POINT place{};
+    return GetCursorPos(&place) && isOurs(WindowFromPoint(place));
 }
 
 bool isInFront() {

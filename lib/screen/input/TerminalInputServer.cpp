@@ -8,8 +8,9 @@ namespace {
 
 constexpr char tag[] = "TISrv", facility[] = "CQDMTerminalInputServer";
 
-// So long the customer's last touch counts.
-constexpr std::uint64_t overrideMs = 2000;
+// So long the customer's last touch counts; longer where the pointer lies on the client's own windows. Only
+// they can have put it there, and may be reading what the button says.
+constexpr std::uint64_t overrideMs = 2000, overrideAtWindowsMs = 6000;
 constexpr std::chrono::milliseconds releasePeriod(50);
 // With so many events waiting, moves are left out that another move follows.
 constexpr std::size_t backlog = 6;
@@ -97,7 +98,9 @@ bool CQDMTerminalInputServer::isRunning() const {
 }
 
 bool CQDMTerminalInputServer::isOverridden() const {
-    return _hasLocalPriority && GetTickCount64() - _hook.GetLastLocalTick() <= overrideMs;
+    const auto untouched = GetTickCount64() - _hook.GetLastLocalTick();
+    return _hasLocalPriority &&
+           (untouched <= overrideMs || (untouched <= overrideAtWindowsMs && customersplace::hasPointer()));
 }
 
 // A button that stayed down would swallow the customer's clicks.
@@ -211,7 +214,6 @@ void CQDMTerminalInputServer::inject(const Event& event) {
     // Whatever has the screen, and whoever waits. What was sent before the customer's touch yields to it too:
     // a technician who sends a lot at once and then nothing would keep their mouse for minutes.
     if (std::get_if<ReleaseAll>(&event) || isOverridden()) {
-        leaveCustomersPlace();
         _mouse.releaseButtons();
         _keyboard.ReleaseAllKeys();
         return;
@@ -230,18 +232,5 @@ void CQDMTerminalInputServer::injectMouse(const QDMMouseInput& step, bool isReac
     const bool isMet = customersplace::isMetBy(step);
     // The wheel is meant for where the mouse did not get.
     if (step.flags & MOUSEEVENTF_ABSOLUTE) _isKeptOut = isMet;
-    if (step.isMove()) {
-        // What is dragged from elsewhere may cross them.
-        if (!isReachable || (isMet && !_mouse.isHolding())) return;
-        _isCrossing = isMet;
-        if (!isMet) _lastOutside = step;
-        return _mouse.inject(step);
-    }
-    if (step.isRelease() && isMet) leaveCustomersPlace();
     if ((isReachable && !isMet && !_isKeptOut) || step.isRelease()) _mouse.inject(step);
-}
-
-// Nothing is dropped there, and the customer's next click is not there either.
-void CQDMTerminalInputServer::leaveCustomersPlace() {
-    if (std::exchange(_isCrossing, false)) _mouse.inject(_lastOutside);
 }

@@ -52,7 +52,6 @@ private:
     void injectAll(const std::deque<Event>& events);
     void inject(const Event& event);
     void injectMouse(const QDMMouseInput& step, bool isReachable);
-    void leaveCustomersPlace();
 
     const CQDMTerminalInputHookHelper _hook{this};
     std::atomic<bool> _hasLocalPriority = true;
@@ -72,9 +71,6 @@ private:
     QDMMouseInjector _mouse;
     // From one of the client's own windows, by the last move.
     bool _isKeptOut = false;
-    // Something is dragged across one of them, from outside.
-    bool _isCrossing = false;
-    QDMMouseInput _lastOutside;
 
     mutable std::mutex _mutex;
     std::condition_variable _change;

@@ -185,6 +185,8 @@ void MainWindow::showAside() {
     doForOthers(this, [this] {
         setAttribute(Qt::WA_ShowWithoutActivating);
         if (_options.chatEnabled) showMinimized();
+        // Who has come. It is seen as soon as the customer lets them in.
+        _hasMissedSomething = true;
     });
 }
 

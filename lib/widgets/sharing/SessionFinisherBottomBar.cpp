@@ -12,6 +12,7 @@
 #include "system/ClientProcess.h"
 #include "widgets/Foreground.h"
 #include "widgets/OneClick.h"
+#include "widgets/Texts.h"
 #include "widgets/sharing/InFront.h"
 #include "wingdi.h"
 
@@ -97,7 +98,7 @@ SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& option
         });
     }
     _text->setText(tr("QMSG_SHARESCREENTEXT"));
-    _text->setMinimumWidth(_text->sizeHint().width());
+    _text->setFixedWidth(_text->sizeHint().width());
     showAccess({});
     // Monitors come and go, and the two buttons have to be where somebody sees them.
     const auto follow = [this](const QScreen* screen) {
@@ -122,12 +123,16 @@ QPushButton* SessionFinisherBottomBar::addButton(const char* name, const QString
 }
 
 void SessionFinisherBottomBar::showAccess(const interprocess::ipcmessages::TechnicianAccess& access) {
-    if (!std::exchange(_isTechnicianThere, access.isThere) && access.isThere) {
-        _cover = nullptr;
-        setShort(false);
-    }
+    const bool isNew = !std::exchange(_isTechnicianThere, access.isThere) && access.isThere;
+    if (isNew) _cover = nullptr;
+    // "Resume" is for the one who is named beside it.
+    const bool isOther = std::exchange(_technician, access.technician) != access.technician;
+    if (isNew || (isOther && access.isPaused)) setShort(false);
     const bool isSeen = access.seesScreen && !access.isPaused;
-    _text->setText(isSeen ? tr("QMSG_SHARESCREENTEXT") : tr("QMSG_ATTENDED_TITLE"));
+    const bool isNamed = access.isPaused && !access.technician.empty();
+    _text->setText(isSeen    ? tr("QMSG_SHARESCREENTEXT")
+                   : isNamed ? quote(nameOf(access.technician))
+                             : tr("QMSG_ATTENDED_TITLE"));
     _pauseButton->setEnabled(access.isThere);
     _pauseButton->setText(access.isPaused ? tr("QMSG_RESUME_BUTTON") : tr("QMSG_PAUSE_BUTTON"));
     if (_options.chatEnabled) setVisible(access.isThere);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <string>
 
 #include <QLabel>
 #include <QPushButton>
@@ -55,6 +56,7 @@ private:
     QPushButton* _hideButton;
     QPushButton* _chatButton = nullptr;
     bool _isTechnicianThere = false;
+    std::string _technician;
     bool _isShort = false;
     bool _isMissed = false;
     // The window that nothing comes above, and where it lies.

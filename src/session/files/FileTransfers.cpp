@@ -52,6 +52,10 @@ constexpr std::int64_t restMs = 500;
 constexpr std::int64_t longestRestMs = 10'000;
 constexpr std::int64_t longestWithoutWindowsMs = 10'000;
 
+// The customer has refused one of the technician's, and takes all that come then themselves: also in the next
+// process.
+constexpr char refusedKey[] = "HasRefusedFile";
+
 // Without a sender, a file counts as the customer's own.
 constexpr char unnamedTechnician[] = "Agent";
 
@@ -105,6 +109,7 @@ FileTransfers::FileTransfers(IFileManager& manager, ChatLog& chat, common::ITask
       _logger(logger),
       _params(params),
       _rights(rights),
+      _safeStore(safeStore),
       _send(std::move(send)),
       _unsent(safeStore, common::UnreturnedItems::filesKey),
       _unsaved(safeStore, common::UnreturnedItems::downloadsKey) {}
@@ -171,7 +176,7 @@ bool FileTransfers::cancel(const std::string& guid) {
     const auto found = _transfers.find(guid);
     if (found == _transfers.end()) return false;
     auto& transfer = found->second;
-    _hasRefusedOne |= isIncoming(transfer.info);
+    if (isIncoming(transfer.info)) _safeStore.setValue(refusedKey, "1");
     if (!isOver(transfer.stage)) enter(transfer, Stage::Cancelled);
     return transfer.info.isFetched();
 }
@@ -317,8 +322,8 @@ bool FileTransfers::isTechnicianBarred() const {
 
 // Who sits there, and is asked, says whether they want it, and where.
 bool FileTransfers::isForCustomerToTake() const {
-    return _params.hasCustomer() || _hasRefusedOne || _rights.control() == consent::Answer::Yes ||
-           isTechnicianBarred();
+    return _params.hasCustomer() || _safeStore.hasValue(refusedKey) ||
+           _rights.control() == consent::Answer::Yes || isTechnicianBarred();
 }
 
 bool FileTransfers::isForTechnician(const Transfer& transfer) const {

@@ -120,8 +120,6 @@ private:
     void show(Transfer& transfer);
     void tellService(Transfer& transfer);
 
-    // The customer, of the technician's: they are asked for all that come then.
-    bool _hasRefusedOne = false;
     // For longer than new ones take.
     bool _areWindowsAway = false;
     bool _areWindowsAwaited = false;
@@ -131,6 +129,7 @@ private:
     common::ILogger& _logger;
     const ISessionParams& _params;
     const consent::TechnicianRights& _rights;
+    common::ISafeStore& _safeStore;
     const Send _send;
     // They stay, and so do their addresses.
     std::map<std::string, Transfer> _transfers;
