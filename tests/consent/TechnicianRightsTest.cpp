@@ -711,6 +711,9 @@ TEST_CASE("Behind a lock, nobody gets in at an agent's by a question that the cu
     gate.rights->show(Question::Control);
     gate.rights->setCustomer("Paula", true);
     CHECK(gate.allowed() == "");
+    // Nor behind them, when they have signed out.
+    gate.rights->setCustomer("", true);
+    CHECK_FALSE(gate.rights->passUnasked());
 }
 
 TEST_CASE("A pause ends by a yes to a colleague for that one alone, whoever had asked before it") {

@@ -189,6 +189,15 @@ TEST_CASE("The agents hear of each no once, also before its user is signed out")
     };
     said.add(consent::No::ToSomebody);
     REQUIRE(Installation::waitFor(isHeard));
+    // An agent that is installed later does, too.
+    const auto next = agent.parent_path().parent_path() / "1002/appdata";
+    std::filesystem::create_directories(next);
+    const auto known = consent::CustomersWord::in(next.parent_path());
+    REQUIRE(known.keepRoom());
+    REQUIRE(Installation::waitFor([&] {
+        known.listen();
+        return known.hasRefusedAnybody();
+    }));
     // The customer goes on there, whatever begins anew here.
     heard.forgetHeard();
     const auto service = session.client.waitForProcess("VeyradeskService.exe");

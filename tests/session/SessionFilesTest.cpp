@@ -632,6 +632,13 @@ TEST_CASE("A technician's file needs nobody to take it where nobody sits") {
         refused.session->cancelFileSend(guid);
         refused.settle();
     }
+    // In a new process, too.
+    refused.disconnect();
+    refused.startProcess();
+    refused.events.push_back(offered("third"));
+    refused.comeBack();
+    refused.settle();
+    CHECK_FALSE(refused.shown("third").isAutoDownload);
 
     // Somebody who was asked may sit there, or not.
     const auto answer = [&](Answer what) {
