@@ -34,7 +34,8 @@ bool cleanUpApplicationFiles(IParams& params, bool isAgent);
 bool removeUsersFiles();
 
 // An agent's service is what always comes back, and so it is the service that removes an agent: from its next
-// start on, it deletes the running program's folder and then itself. That takes no room on the disk, and
+// start on, it deletes the company's entries in the registry, the running program's folder, and then itself.
+// That takes no room on the disk, and
 // nobody else does it, who might still be at it when the next agent comes. False where there is no such
 // service, or "NoDel" is set. In any case the provider of the logon screen goes, unless another agent uses
 // it.

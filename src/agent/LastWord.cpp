@@ -28,7 +28,8 @@ bool isLater(const std::optional<CustomersWord::Time>& no, std::chrono::millisec
 bool isRemote(const CustomersWord& word) {
     const auto users = common::wts::GetRemoteUserNames();
     return std::any_of(users.begin(), users.end(), [&](const std::wstring& user) {
-        return CustomersWord::of(text::toUtf8(user)).folder() == word.folder();
+        // Also in another agent.
+        return CustomersWord::of(text::toUtf8(user)).folder().filename() == word.folder().filename();
     });
 }
 
@@ -45,7 +46,9 @@ LastWord::LastWord(common::ITaskQueue& queue, common::ISafeStore& store,
     // An agent that has just been installed knows of nothing that was said before.
     for (const auto& agent : common::util::findAgents()) {
         if (agent == common::util::getModuleDirectory()) continue;
-        for (const auto& word : CustomersWord::ofEverybody(agent)) hear(word);
+        for (const auto& word : CustomersWord::ofEverybody(agent)) {
+            if (!isRemote(word)) _word.hear(word.folder(), word.lastNo());
+        }
     }
     queue.push(
         [this, life = std::weak_ptr(_life)](bool& runAgain, std::uint32_t) {
@@ -93,10 +96,14 @@ bool LastWord::hasGone() const {
     constexpr auto* byClient = service::LoginController::closedKey;
     const bool isOpen = !common::util::isUserAway(common::util::getConsoleLogonState());
     if (isOpen) _store.removeValue(byClient);
-    // Who works from another computer leaves it closed, too. And where they have said no in another client,
+    // Who works from another computer leaves it closed, too. And where anybody has said no in another client,
     // that may have closed it.
-    const bool isClosed = !isOpen && common::wts::GetRemoteUserNames().empty() &&
-                          !_store.hasValue(byClient) && !_word.stands(consent::No::Elsewhere);
+    const auto all = CustomersWord::ofEverybody();
+    const bool isElsewhere = std::any_of(all.begin(), all.end(), [](const CustomersWord& word) {
+        return word.stands(consent::No::Elsewhere);
+    });
+    const bool isClosed =
+        !isOpen && common::wts::GetRemoteUserNames().empty() && !_store.hasValue(byClient) && !isElsewhere;
     const auto patience = isClosed ? consent::longestReturn : longestRest;
     const std::chrono::milliseconds untouched(GetTickCount64() -
                                               std::max(_lastClosed(), _hand.GetLastLocalTick()));

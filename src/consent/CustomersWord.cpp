@@ -89,7 +89,7 @@ bool CustomersWord::keepRoom() const {
     return _own.keepRoom() && std::all_of(std::begin(allNoes), std::end(allNoes), hasRoom);
 }
 
-// The file is as old as the no before it. Any later one makes it another's.
+// The file is as old as the no before it. Any later one makes it void.
 std::vector<std::string> CustomersWord::letIn() const {
     std::vector<std::string> technicians;
     if (const auto before = lastNo(); before && Noes::timeOf(lastYes()) == before)

@@ -86,8 +86,8 @@ public:
     // Of another user: their last no; and at the logon screen, where nobody can answer, whom they have let in
     // since.
     void hear(const CustomersWord& other) const;
-    // When another user was last heard to refuse somebody; nothing when that is over. It may be told any
-    // number of times: what the customer has gone on from here is no news.
+    // When another user, or the same one in another agent, was last heard to refuse somebody; nothing when
+    // that is over. It may be told any number of times: what the customer has gone on from here is no news.
     void hear(const std::filesystem::path& other, std::optional<Time> refusal) const;
     void forgetHeard() const;
     // At the end of the session.

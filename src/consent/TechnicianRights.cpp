@@ -119,15 +119,9 @@ void TechnicianRights::endPause(std::optional<std::int64_t> known) {
 void TechnicianRights::resume(std::optional<std::int64_t> known,
                               const std::optional<std::string>& technician) {
     // Who has come meanwhile is another one than they have read.
-    if (technician && *technician != asker()) return _changed();
+    if (technician && *technician != asker()) return;
     endPause(known);
-    if (_hasCustomer || stands(Obstacle::Paused)) return;
-    letIn();
-    // What was kept for the logon screen, where nobody can go on, is the same.
-    const auto atLogon = _word.ofNobodyBeside();
-    atLogon.forget();
-    if (const auto no = _word.lastNo()) atLogon.add(No::ToSomebody, no);
-    atLogon.setLetIn(_word.letIn());
+    if (!_hasCustomer && !stands(Obstacle::Paused)) letIn();
 }
 
 void TechnicianRights::letIn() {
@@ -139,6 +133,12 @@ void TechnicianRights::letIn() {
     }
     heed();
     if (!isRefused() && !isAnswerDue(Question::Control)) setLetIn(true);
+    if (_hasCustomer) return;
+    // What was kept for the logon screen, where nobody can go on, is the same.
+    const auto atLogon = _word.ofNobodyBeside();
+    atLogon.forget();
+    if (const auto no = _word.lastNo()) atLogon.add(No::ToSomebody, no);
+    atLogon.setLetIn(_word.letIn());
 }
 
 void TechnicianRights::setLetIn(bool isLetIn) const {
@@ -302,6 +302,10 @@ bool TechnicianRights::isAsked(Question question) const {
     return !asker().empty() && isAnswerDue(question) && !_word.isFresh(noTo(question));
 }
 
+bool TechnicianRights::isAskedToResume() const {
+    return isAsked(Question::Control) && stands(Obstacle::Paused) && _word.last(No::Paused) == _pause;
+}
+
 const std::string& TechnicianRights::show(Question question) {
     if (question == Question::Control) _pause = _word.last(No::Paused);
     return _answers.show(question);
@@ -315,7 +319,7 @@ bool TechnicianRights::hear(Question question, Answer answer, const std::optiona
     if (!_answers.take(question, id, answer)) return false;
     if (answer == Answer::No) {
         _word.add(noTo(question));
-        // Who has a yes may only have asked under another name, which looks like theirs.
+        // Somebody who has a yes may have asked under another name that looks like their own.
         if (question == Question::Control) _answers.endYesBut({});
         if (question == Question::Control || question == Question::Files) _word.add(No::ToSomebody);
         // Who has come or asked meanwhile meets the rest, too.

@@ -145,6 +145,8 @@ public:
     bool passUnasked();
     // Whether it is to be on the screen.
     bool isAsked(Question question) const;
+    // By a question that is on the screen, whose yes ends the pause.
+    bool isAskedToResume() const;
     // The id that the answer has to have.
     const std::string& show(Question question);
     // Whether who helps now has an answer with it: it counts for the one in whose name the question was. No
@@ -186,9 +188,8 @@ private:
     void interrupt(const std::string& next);
     // What is about to be taken back for one of them.
     void keepForOthers(std::optional<CustomersWord::Time> no) const;
-    // Who asks. What was said against anybody else stands.
+    // Lets in who asks, also into the next session. What was said against anybody else stands.
     void letIn();
-    // Also for the next session.
     void setLetIn(bool isLetIn) const;
     void pauseWhoMayBeRefused();
     // Whether who comes while nobody is there gets in. Not where somebody has gone away from the question, in

@@ -7,6 +7,7 @@
 #include "common/Folders.h"
 #include "common/SlowQuestions.h"
 #include "common/logging/Logger.h"
+#include "common/params/MainFile.h"
 #include "processthreadsapi.h"
 #include "system/AgentPrograms.h"
 #include "system/ConsoleUser.h"
@@ -117,9 +118,9 @@ bool Obedience::tellAgents(Time said, const std::vector<std::filesystem::path>& 
     for (const auto& agent : agents) {
         const auto noes = consent::Noes::in(agent);
         if (agent == common::util::getModuleDirectory()) continue;
-        // Before its first start.
         if (!exists(noes.folder().parent_path(), missing)) {
-            isToldToAll = false;
+            // It is about to start for the first time, or this is only what a removal has left.
+            isToldToAll &= !exists(agent / common::agentFile, missing);
             continue;
         }
         common::util::createPrivateDirectory(noes.folder());

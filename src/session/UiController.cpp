@@ -174,8 +174,8 @@ void UiController::onSessionControllerClipboardSyncToggled(bool isEnabled) {
 void UiController::tellAccess() {
     using consent::Obstacle;
     using consent::Right;
-    // Who is asked ends it by a yes. "Resume" would only look as if it did.
-    const bool isPaused = _rights.stands(Obstacle::Paused) && !_rights.isAsked(consent::Question::Control);
+    // "Resume" beside that question would only look as if it answered it.
+    const bool isPaused = _rights.stands(Obstacle::Paused) && !_rights.isAskedToResume();
     const bool isLetIn = _rights.mayWithout(Obstacle::NobodyHelps, Right::AskCustomer);
     const bool isThere = !_isOver && !_rights.technician().empty() && !_rights.stands(Obstacle::Ended) &&
                          (isLetIn || _rights.isAnybodyLetIn());

@@ -19,6 +19,7 @@
 #include "system/Sessions.h"
 #include "system/SignedProgram.h"
 #include "system/Users.h"
+#include "text/Number.h"
 #include "text/Quoting.h"
 #include "text/Random.h"
 #include "text/Text.h"
@@ -33,13 +34,12 @@ using SolvaneProtocol::UnattendedInstallState;
 namespace {
 
 constexpr char orderKey[] = "AgentOrder";
-constexpr char agentsKey[] = "AgentsBefore";
+constexpr char agentsKey[] = "AgentsBefore", installerKey[] = "AgentInstaller";
 
-std::string countAgents() {
+std::int64_t countAgents() {
     const auto agents = common::util::findAgents();
-    return std::to_string(std::count_if(agents.begin(), agents.end(), [](const auto& folder) {
-        return !common::util::findAgentsService(folder).empty();
-    }));
+    return std::count_if(agents.begin(), agents.end(),
+                         [](const auto& folder) { return !common::util::findAgentsService(folder).empty(); });
 }
 
 // Other users of the computer can't put anything into it. What was fetched before has served.
@@ -86,12 +86,13 @@ UnattendedInstaller::~UnattendedInstaller() {
     _session.removeObserver(this);
 }
 
-// The process before this one has told them that it is on its way.
+// The process before this one has told the technician that it is on its way, and may have started it.
 void UnattendedInstaller::onSessionControllerConnected(const std::string&, std::uint16_t, const std::string&,
                                                        const std::string&) {
     if (_isUnderWay || !_sessionStore.hasValue(orderKey)) return;
-    // The installer may have come to its end all the same.
-    onEnd(countAgents() != _sessionStore.getValue(agentsKey) ? "" : "The installation was cut off");
+    _isUnderWay = true;
+    const auto installer = text::toNumber<DWORD>(_sessionStore.getValue(installerKey));
+    if (!installer || !_installerEnd.follow(*installer)) onInstallerEnded();
 }
 
 void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std::string& url,
@@ -147,7 +148,7 @@ void UnattendedInstaller::unattendedPermissionAnswer(
     // Whoever was refused may be the first to visit the agent.
     const auto* const refusal = _rights.hasRefusedAnybody() ? " -HasRefused 1" : "";
     _arguments = std::make_shared<common::util::PrivateText>(text::toUtf8(request->arguments) + refusal);
-    _sessionStore.setValue(agentsKey, countAgents());
+    _sessionStore.setValue(agentsKey, std::to_string(countAgents()));
     _sessionStore.setValue(orderKey, text::toUtf8(_arguments->name()));
     _lastRefusal = _rights.word().last(consent::No::ToSomebody);
     install(request->url);
@@ -179,7 +180,9 @@ void UnattendedInstaller::install(const std::string& url) {
                             "path: %s",
                             path.c_str());
                         _installer = installer.process;
-                        if (!_installerEnd.follow(GetProcessId(_installer->get()))) onInstallerEnded();
+                        const auto id = GetProcessId(_installer->get());
+                        _sessionStore.setValue(installerKey, std::to_string(id));
+                        if (!_installerEnd.follow(id)) onInstallerEnded();
                     });
     });
 }
@@ -213,6 +216,11 @@ void UnattendedInstaller::heedRefusal() {
 
 void UnattendedInstaller::onInstallerEnded() {
     const auto installer = std::exchange(_installer, {});
+    // Nobody has heard how that of a former process ended.
+    if (!installer) {
+        const auto before = text::toNumber<std::int64_t>(_sessionStore.getValue(agentsKey));
+        return onEnd(countAgents() > before ? "" : "The installation was cut off");
+    }
     const int code = common::util::waitForProcessExitCodeWithTimeout(installer->get(), 0);
     onEnd(code == 0 ? std::string() : "The unattended installer failed with code " + std::to_string(code));
 }
@@ -220,7 +228,7 @@ void UnattendedInstaller::onInstallerEnded() {
 void UnattendedInstaller::onEnd(const std::string& failure) {
     _isUnderWay = false;
     _arguments.reset();
-    _sessionStore.removeValue(orderKey);
+    for (const auto* const key : {orderKey, installerKey}) _sessionStore.removeValue(key);
     removeInstaller();
     if (failure.empty()) {
         _logger.info("Unattended access is installed");

@@ -474,6 +474,25 @@ TEST_CASE("What the customer has allowed one technician ends with the question f
     CHECK(session.done() == Lines{});
 }
 
+TEST_CASE("A file that one technician fetches rests while the customer is asked for the next one's") {
+    FileSession session;
+    const auto ask = [&] {
+        session.session->requestFileBrowserPermission();
+        session.settle();
+    };
+    ask();
+    session.answer(consent::Question::Files, consent::Answer::Yes);
+    session.happens(pickedUp("2", 2, "Ben"));
+    ask();
+    session.happens(pickedUp("3", 3));
+    session.session->sendRequestedFile("/home/anna/report.pdf");
+    session.settle();
+    session.happens(file(Happened::FileOffered, "own-1"));
+    REQUIRE(session.done() == Lines{"upload own-1"});
+    session.happens(pickedUp("4", 4, "Ben"));
+    CHECK(session.done() == Lines{"stop own-1"});
+}
+
 TEST_CASE("Who fetches a file that the customer stops has to ask anew") {
     FileSession session;
     session.session->requestFileBrowserPermission();

@@ -1,3 +1,5 @@
+#include <QLabel>
+#include <QLayout>
 #include <QPushButton>
 #include <QScreen>
 
@@ -36,12 +38,17 @@ TEST_CASE_METHOD(WindowsFixture, "the sharing bar gets its words back with the r
         settle();
     };
     // As if the screen had been narrow, and is no more.
-    words->setFixedWidth(5000);
+    bar.layout()->setContentsMargins(5000, 0, 0, 0);
     changeScreen();
     REQUIRE_FALSE(words->isVisible());
-    words->setFixedWidth(100);
+    bar.layout()->setContentsMargins(0, 0, 0, 0);
     changeScreen();
     CHECK(words->isVisible());
+    // "Resume" is for the one who is named.
+    interprocess::ipcmessages::TechnicianAccess paused{true, true, true};
+    paused.technician = "Anna";
+    bar.showAccess(paused);
+    CHECK(bar.findChild<QLabel*>("shareLabel")->text().contains("Anna"));
     // Not against the customer's wish.
     hide->click();
     changeScreen();

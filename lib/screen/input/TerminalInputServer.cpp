@@ -8,8 +8,8 @@ namespace {
 
 constexpr char tag[] = "TISrv", facility[] = "CQDMTerminalInputServer";
 
-// So long the customer's last touch counts; longer where the pointer lies on the client's own windows. Only
-// they can have put it there, and may be reading what the button says.
+// So long the customer's last touch counts; longer where the pointer lies on the client's own windows. A
+// technician can't put it there, and the customer may be reading what the button says.
 constexpr std::uint64_t overrideMs = 2000, overrideAtWindowsMs = 6000;
 constexpr std::chrono::milliseconds releasePeriod(50);
 // With so many events waiting, moves are left out that another move follows.

@@ -23,6 +23,9 @@ const auto newsMark = QStringLiteral(" \u25CF");
 // The chat opens above it.
 constexpr int distanceFromEdge = 10;
 
+// Fewer tell nothing.
+constexpr int leastLetters = 12;
+
 // The same in every theme: whoever has seen it once finds it again.
 constexpr QColor blue(42, 98, 193);
 constexpr QColor white(255, 255, 255);
@@ -97,8 +100,6 @@ SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& option
             if (_onChat) _onChat();
         });
     }
-    _text->setText(tr("QMSG_SHARESCREENTEXT"));
-    _text->setFixedWidth(_text->sizeHint().width());
     showAccess({});
     // Monitors come and go, and the two buttons have to be where somebody sees them.
     const auto follow = [this](const QScreen* screen) {
@@ -130,9 +131,11 @@ void SessionFinisherBottomBar::showAccess(const interprocess::ipcmessages::Techn
     if (isNew || (isOther && access.isPaused)) setShort(false);
     const bool isSeen = access.seesScreen && !access.isPaused;
     const bool isNamed = access.isPaused && !access.technician.empty();
-    _text->setText(isSeen    ? tr("QMSG_SHARESCREENTEXT")
-                   : isNamed ? quote(nameOf(access.technician))
-                             : tr("QMSG_ATTENDED_TITLE"));
+    const auto arrival = tr("QMSG_UNATTENDED_START_RC_PERMISSION_TITLE");
+    _words = isSeen    ? tr("QMSG_SHARESCREENTEXT")
+             : isNamed ? fill(arrival, {quote(nameOf(access.technician))})
+                       : tr("QMSG_ATTENDED_TITLE");
+    showText();
     _pauseButton->setEnabled(access.isThere);
     _pauseButton->setText(access.isPaused ? tr("QMSG_RESUME_BUTTON") : tr("QMSG_PAUSE_BUTTON"));
     if (_options.chatEnabled) setVisible(access.isThere);
@@ -152,14 +155,24 @@ void SessionFinisherBottomBar::setShort(bool isShort) {
 
 void SessionFinisherBottomBar::fit() {
     showWords(!_isShort);
-    // Large letters on a small screen leave no room for them. The text goes first.
-    const auto isTooWide = [this] {
+    // Large letters on a small screen leave less room for them. The text goes first. It has the same width
+    // whatever it says, so that nothing moves from under the mouse.
+    const auto tooWide = [this] {
         layout()->activate();
-        return sizeHint().width() > QGuiApplication::primaryScreen()->availableGeometry().width();
+        return sizeHint().width() - QGuiApplication::primaryScreen()->availableGeometry().width();
     };
-    if (isTooWide()) _text->hide();
-    if (isTooWide()) showWords(false);
+    const auto metrics = _text->fontMetrics();
+    const int widest = metrics.horizontalAdvance(tr("QMSG_SHARESCREENTEXT"));
+    _text->setFixedWidth(widest);
+    _text->setFixedWidth(std::min(widest, widest - tooWide()));
+    if (_text->width() < leastLetters * metrics.averageCharWidth()) _text->hide();
+    if (tooWide() > 0) showWords(false);
+    showText();
     place();
+}
+
+void SessionFinisherBottomBar::showText() {
+    _text->setText(_text->fontMetrics().elidedText(_words, Qt::ElideRight, _text->width()));
 }
 
 void SessionFinisherBottomBar::showWords(bool areShown) {

@@ -44,6 +44,7 @@ private:
     // Nor does a screen without room for the words keep them away for good.
     void fit();
     void showWords(bool areShown);
+    void showText();
     void place();
     void appear();
 
@@ -57,6 +58,7 @@ private:
     QPushButton* _chatButton = nullptr;
     bool _isTechnicianThere = false;
     std::string _technician;
+    QString _words;
     bool _isShort = false;
     bool _isMissed = false;
     // The window that nothing comes above, and where it lies.

@@ -358,12 +358,15 @@ void FileTransfers::goOn(Transfer& transfer) {
         return enter(transfer, Stage::Waiting);
     }
     // The technician's doing: a pause or a question holds it also on its way, until the customer goes on, and
-    // so do windows that are away, without which nobody could stop it.
+    // so do windows that are away, without which nobody could stop it. Who helps by now may not be who has
+    // fetched it.
     const bool isTechnicians =
         isIncoming(transfer.info)
             ? transfer.info.isAutoDownload
             : transfer.info.transferType == static_cast<std::int32_t>(TransferType::Requested);
-    const bool isKept = isTechnicians ? isTechnicianBarred() || _areWindowsAway
+    const bool areFilesClosed =
+        transfer.info.isFetched() && _rights.stands(consent::Obstacle::FilesNotAllowed);
+    const bool isKept = isTechnicians ? isTechnicianBarred() || _areWindowsAway || areFilesClosed
                                       : !isIncoming(transfer.info) && !isForTechnician(transfer);
     if (transfer.isRunning && isKept) {
         transfer.isRunning = false;
