@@ -3,11 +3,14 @@
 #include <csignal>
 #include <filesystem>
 
+#include "common/Folders.h"
 #include "common/logging/Masking.h"
 #include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
 #include "process-checker/ProcessCheckerApplication.h"
+#include "system/AgentPrograms.h"
 #include "system/Cleanup.h"
+#include "system/FileLock.h"
 #include "text/Text.h"
 
 using common::SessionChangeEvent;
@@ -22,7 +25,8 @@ constexpr std::int64_t stoppingPeriod = 500;
 constexpr std::int64_t removalPeriod = 1000;
 constexpr int removalPolls = 15;
 // An update that has neither failed nor replaced us by then has failed.
-constexpr std::int64_t longestUpdate = 300'000;
+constexpr std::int64_t updatePeriod = 20'000;
+constexpr int updatePolls = 15;
 
 } // namespace
 
@@ -152,11 +156,16 @@ State ProcessCheckerApplication::OnUpdateStarted() {
     _pauseChecking = true;
     _logger.trace("OnUpdateStarted _pauseChecking:%d", _pauseChecking);
     repeat(
-        [this, update = ++_update](int) {
-            if (update == _update) _machine.raiseEvent(Event::UpdateFailed);
+        [this, update = ++_update](int polls) {
+            if (update != _update) return false;
+            // The package has its turn until it ends, and without this process if it has done its work.
+            common::FileLock turn(
+                text::toWide(common::util::packageLock(common::util::getModuleDirectory()).string()));
+            if (polls % updatePolls != 0 && !turn.lock()) return true;
+            _machine.raiseEvent(Event::UpdateFailed);
             return update == _update;
         },
-        longestUpdate);
+        updatePeriod);
     return _machine.state();
 }
 

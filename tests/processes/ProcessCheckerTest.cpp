@@ -236,8 +236,10 @@ TEST_CASE("An agent stays where it died at the end of a session") {
 TEST_CASE("An agent whose update has failed is started again, but not during a session") {
     const Installation client;
     constexpr auto agent = "VeyradeskUnattended.exe";
-    replace(client, agent, R"(say {"message":{"status":1,"$":"UpdateStatusChanged"}})");
-    const bool isInSession = GENERATE(true, false);
+    // Also where it has begun, and its package has ended since.
+    const auto [isInSession, status] = GENERATE(table<bool, char>({{true, '1'}, {false, '1'}, {false, '0'}}));
+    replace(client, agent,
+            std::string(R"(say {"message":{"status":)") + status + R"(,"$":"UpdateStatusChanged"}})");
     if (!isInSession) std::filesystem::remove(client.folder() / "params.json");
     client.start(processChecker, {"-ApplicationType", "4"});
     if (isInSession) {
