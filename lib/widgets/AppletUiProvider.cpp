@@ -7,6 +7,7 @@
 #include <QLoggingCategory>
 #include <QScreen>
 #include <QTimer>
+#include <QWindow>
 
 #include "system/ProgramStart.h"
 #include "widgets/Foreground.h"
@@ -183,6 +184,11 @@ void AppletUiProvider::showInTurn(Dialog* dialog, QDeadlineTimer end) {
                          qobject_cast<PermissionDialog*>(dialog) && isOthersInUse());
     if (_mainWindow->isVisible()) comeForward(*_mainWindow);
     dialog->show();
+    // Where the desktop is being shown, new windows stay hidden.
+    QTimer::singleShot(lookMs, dialog, [dialog] {
+        if (dialog->isVisible() && !dialog->windowHandle()->isExposed() && !isOthersInUse())
+            bringCustomerTo(*dialog);
+    });
 }
 
 // It goes when somebody else helps by now, who waits for an answer of their own. But technicians who take
@@ -322,7 +328,7 @@ void AppletUiProvider::showNextPage() {
 
 void AppletUiProvider::showAccess(const TechnicianAccess& access) {
     if (_access.isThere && !access.isThere) {
-        _departure.start();
+        if (!_access.isPaused) _departure.start();
         // Nobody could pause them now.
         _waitingPages.clear();
         ++_pauses;

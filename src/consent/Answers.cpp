@@ -100,6 +100,9 @@ void Answers::endYesBut(const std::string& technician) {
         const bool isOthers = said.user == lastCustomer() && said.technician != technician;
         if (isOthers && said.question == Question::Control && said.answer != Answer::No)
             beginControl(said.user, said.technician, Answer::Open);
+        // Who has never been asked for has no answer but this.
+        if (isOthers && said.question == Question::Files && said.answer == Answer::Yes)
+            set(said.user, said.technician, Question::Files, Answer::None);
     }
     save();
 }

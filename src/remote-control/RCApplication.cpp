@@ -413,6 +413,12 @@ void RCApplication::selectMonitor(std::int32_t id) {
     _channelQueue->push([this] { sendMonitorList(); });
 }
 
+// Their clicks go through to what it hides. So who touches the computer sees it as it is.
+bool RCApplication::isInCustomersWay(const RECT& painting) const {
+    constexpr std::uint64_t touchMs = 2000;
+    return GetTickCount64() - _hand.GetLastLocalTick() < touchMs || customersplace::isCoveredBy(painting);
+}
+
 void RCApplication::draw(const datachannel::DrawRectangle& rectangle) {
     if (!_whiteboard || !_whiteboard->isValid()) {
         _logger.trace("DrawRectangle message received, but board isn't initialized yet");
@@ -437,7 +443,7 @@ void RCApplication::draw(const datachannel::DrawRectangle& rectangle) {
         return;
     }
     const RECT place{area.left + x, area.top + y, area.left + x + width, area.top + y + height};
-    if (customersplace::isCoveredBy(place)) {
+    if (isInCustomersWay(place)) {
         _whiteboard->clear();
         return;
     }
@@ -457,7 +463,7 @@ void RCApplication::watchPainting() {
     if (std::exchange(_isPaintingWatched, true)) return;
     _queue->push(
         [this](bool& runAgain, std::uint32_t) {
-            if (_whiteboard && customersplace::isCoveredBy(_whiteboard->place())) _whiteboard->clear();
+            if (_whiteboard && isInCustomersWay(_whiteboard->place())) _whiteboard->clear();
             runAgain = _isPaintingWatched =
                 _whiteboard && _whiteboard->place().left < _whiteboard->place().right;
         },

@@ -18,6 +18,7 @@
 #include "remote-control/UIController.h"
 #include "remote-control/UserInputApplier.h"
 #include "remote-control/Whiteboard.h"
+#include "screen/input/InputHook.h"
 
 namespace rc {
 
@@ -82,6 +83,7 @@ private:
     // What the technician's page asks for.
     void selectMonitor(std::int32_t id);
     void draw(const datachannel::DrawRectangle& rectangle);
+    bool isInCustomersWay(const RECT& painting) const;
     void watchPainting();
 
     void post(std::function<void()> work);
@@ -122,6 +124,7 @@ private:
     bool _isConnected = false;
     bool _isChannelBroken = false;
     bool _isPongReported = false;
+    const CQDMTerminalInputHookHelper _hand{this};
     bool _isPaintingWatched = false;
     // Nothing before the first answer.
     std::optional<bool> _isInputFailing;

@@ -111,7 +111,7 @@ void Obedience::tellAgents() {
 bool Obedience::tellAgents(Time said, const std::vector<std::filesystem::path>& agents) {
     // The folders are the user's, who can lead them elsewhere: so they are theirs to write to as well.
     const common::util::AsConsoleUser user;
-    if (user.isMissing()) return true;
+    if (user.isMissing()) return false;
     // Whether or not they run now. This process's own has heard it.
     std::error_code missing;
     bool isToldToAll = true;

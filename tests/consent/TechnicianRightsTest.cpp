@@ -393,6 +393,24 @@ TEST_CASE("Who asks under another name while nobody helps, and is refused, does 
     CHECK(isTold);
 }
 
+TEST_CASE("A no to who asks for control ends what others may read") {
+    Gate gate;
+    gate.meet("Paula", "Bob");
+    gate.rights->require(Question::Files);
+    REQUIRE(gate.answer(Question::Files, Answer::Yes));
+    REQUIRE(gate.allowed() == "control files");
+    gate.rights->set(Obstacle::NobodyHelps, true);
+    gate.rights->setAsker("Anna");
+    gate.rights->require(Question::Control);
+    gate.answer(Question::Control, Answer::No);
+    gate.rights->setTechnician("Bob");
+    gate.rights->set(Obstacle::NobodyHelps, false);
+    gate.word("Paula").takeBack(No::ToControl);
+    REQUIRE(gate.rights->require(Question::Control));
+    REQUIRE(gate.answer(Question::Control, Answer::Yes));
+    CHECK(gate.allowed() == "control ");
+}
+
 TEST_CASE("A yes of another user does not take back a no") {
     Gate gate(false);
     gate.meet("Paula", "Anna");

@@ -175,7 +175,7 @@ void CQDMTerminalInputServer::run() {
     Lock lock(_mutex);
     while (true) {
         const auto hasWork = [this] { return !_events.empty() || _state == State::Stopping; };
-        if (!_mouse.isHolding() && !_keyboard.GetModifierState()) {
+        if (!_mouse.isHolding() && !_keyboard.isHolding()) {
             _change.wait(lock, hasWork);
         } else if (!_change.wait_for(lock, releasePeriod, hasWork)) {
             // It would swallow the customer's first click, or make shortcuts of what they type.

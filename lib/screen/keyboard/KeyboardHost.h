@@ -18,6 +18,7 @@ public:
     void SetPacketFilter(IQDMKbPacketFilter* filter) override { _packetFilter = filter; }
     void ReleaseAllKeys() override { _handler.ReleaseAll(); }
     QDMModifiers GetModifierState() override { return _state.modifiers(); }
+    bool isHolding() const { return !_state.pressed().empty(); }
     QDMModifiers ReadSystemModifiers() override { return _injector->ReadModifiers(); }
     void SetModifierState(QDMModifiers modifiers) override { _sender.SetModifiers(modifiers); }
     void SetSwapAltCmd(bool isOn) override { _isAltCmdSwapped = isOn; }

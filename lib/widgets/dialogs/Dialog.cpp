@@ -145,6 +145,8 @@ void Dialog::done(int result) {
     QDialog::done(result);
     // One that hears of both at once may think that the keyboard has gone with this window.
     if (givesBack) SetForegroundWindow(interrupted);
+    // There may be a file to take.
+    if (givesBack && isOverWindow()) _window->raise();
 }
 
 bool Dialog::event(QEvent* event) {

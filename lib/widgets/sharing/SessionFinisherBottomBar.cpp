@@ -162,7 +162,8 @@ void SessionFinisherBottomBar::fit() {
         return sizeHint().width() - QGuiApplication::primaryScreen()->availableGeometry().width();
     };
     const auto metrics = _text->fontMetrics();
-    const int widest = metrics.horizontalAdvance(tr("QMSG_SHARESCREENTEXT"));
+    // It is rounded, and the text would be cut by a part of a pixel.
+    const int widest = metrics.horizontalAdvance(tr("QMSG_SHARESCREENTEXT")) + 1;
     _text->setFixedWidth(widest);
     _text->setFixedWidth(std::min(widest, widest - tooWide()));
     if (_text->width() < leastLetters * metrics.averageCharWidth()) _text->hide();
