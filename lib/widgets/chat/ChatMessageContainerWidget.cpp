@@ -86,8 +86,13 @@ bool ChatMessageContainerWidget::isSendingFile() const {
 }
 
 bool ChatMessageContainerWidget::isAnyFileUnderWay() const {
-    return std::any_of(_transfers.begin(), _transfers.end(),
-                       [](const auto& transfer) { return transfer.second.item->isUnderWay(); });
+    return std::any_of(_transfers.begin(), _transfers.end(), [](const auto& transfer) {
+        const auto& item = *transfer.second.item;
+        const auto& info = item.info();
+        // What the technician fetches, or has only offered, is no loss of the customer's.
+        return item.isUnderWay() && !info.isFetched() &&
+               (info.sender.empty() || info.status != common::FileTransferInfo::Status::New);
+    });
 }
 
 void ChatMessageContainerWidget::addMessage(const std::string& sender, const std::string& message,
