@@ -35,10 +35,9 @@ bool removeUsersFiles();
 
 // An agent's service is what always comes back, and so it is the service that removes an agent: from its next
 // start on, it deletes the company's entries in the registry, the running program's folder, and then itself.
-// That takes no room on the disk, and
-// nobody else does it, who might still be at it when the next agent comes. False where there is no such
-// service, or "NoDel" is set. In any case the provider of the logon screen goes, unless another agent uses
-// it.
+// That takes no room on the disk, and nobody else does it, who might still be at it when the next agent
+// comes. False where there is no such service, or "NoDel" is set. In any case the provider of the logon
+// screen goes, unless another agent uses it.
 bool decideRemoval(IParams& params, const std::wstring& service);
 // The service of the agent in a folder, also when it already removes that; empty when there is none. It may
 // have any name that has the company's in it: one that is named after another removes itself.

@@ -53,7 +53,7 @@ bool uninstall(common::Params& params, common::Logger& logger) {
             isFromPackage ? CustomControl::MsiUninstallYourself : CustomControl::UninstallYourself;
         if (common::serviceutils::ServiceMessageSender(service, static_cast<int>(control))) return true;
     }
-    logger.info("Unattended service does not answer, doing manual cleanup");
+    logger.info("Unattended service not running, doing manual cleanup");
     if (!isDecided) common::util::removeStarts();
     common::util::endPrograms();
     if (!isFromPackage) common::util::removePackage(params);
