@@ -23,7 +23,7 @@ std::string nameFor(const std::string& name) {
 TechnicianRights::Obstacles TechnicianRights::obstaclesTo(Right right) const {
     constexpr auto word = bit(Obstacle::Asked) | bit(Obstacle::Declined) | bit(Obstacle::Paused) |
                           bit(Obstacle::Ended) | bit(Obstacle::NobodyHelps);
-    constexpr auto always = word | bit(Obstacle::NoWindows) | bit(Obstacle::Unseen);
+    constexpr auto always = word | bit(Obstacle::NoWindows) | bit(Obstacle::Unseen) | bit(Obstacle::Leaving);
     constexpr auto hands = always | bit(Obstacle::OnlyLooks);
     switch (right) {
         case Right::AskCustomer:
@@ -64,8 +64,9 @@ bool TechnicianRights::may(Right right) const {
 }
 
 bool TechnicianRights::mayWithout(Obstacle obstacle, Right right) const {
-    // What the windows have not shown yet, they are about to.
-    return (standing() & obstaclesTo(right) & ~(bit(obstacle) | bit(Obstacle::Unseen))) == 0;
+    // What the windows have not shown yet, they are about to; and the customer may stay.
+    constexpr auto passing = bit(Obstacle::Unseen) | bit(Obstacle::Leaving);
+    return (standing() & obstaclesTo(right) & ~(bit(obstacle) | passing)) == 0;
 }
 
 void TechnicianRights::change(Obstacles obstacles) {
@@ -158,6 +159,7 @@ void TechnicianRights::heed() {
     const bool isNews = std::exchange(_heard, heard) != heard;
     if (!_hasCustomer && isNews && heard && !asker().empty() && !_word.isLetIn(asker()))
         _answers.setPaused(true);
+    set(Obstacle::Leaving, stands(Obstacle::QuestionOpen) && _word.stands(No::Leaving));
     // It stands while they are being asked once more.
     if (hasRefusedFiles() && _answers.areFilesAllowed()) say(No::ToFiles);
     applyAnswers();

@@ -40,6 +40,8 @@ enum class Obstacle {
     Unseen,
     // What is clicked now could be the answer.
     QuestionOpen,
+    // They have said that the session is to end, and are being asked whether they mean it.
+    Leaving,
     // Instead of the customer's screen, the technician's own is shown.
     TechnicianShows,
     // The customer has been told that the technician can see the screen, and of nothing more.
@@ -206,7 +208,8 @@ private:
     // The last one that there was when the customer was asked.
     std::optional<CustomersWord::Time> _pause;
     std::optional<CustomersWord::Time> _heard;
-    Obstacles _obstacles = ~0U & ~(bit(Obstacle::Unseen) | bit(Obstacle::Ended) | bit(Obstacle::OnlyLooks));
+    Obstacles _obstacles = ~0U & ~(bit(Obstacle::Unseen) | bit(Obstacle::Ended) | bit(Obstacle::OnlyLooks) |
+                                   bit(Obstacle::Leaving));
     bool _isCustomerAway = false;
     bool _isOpenedUnattended = false;
     std::function<bool()> _isSomebodyThere;

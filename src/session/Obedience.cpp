@@ -61,8 +61,8 @@ bool Obedience::wait() {
 }
 
 Obedience::Times Obedience::noesIn(const CustomersWord& word) {
-    return {word.last(No::Declined), word.last(No::Paused), word.last(No::Ended), word.last(No::ToFiles),
-            word.lastHeard()};
+    return {word.last(No::Declined), word.last(No::Paused), word.last(No::Ended),
+            word.last(No::ToFiles),  word.lastHeard(),      word.last(No::Leaving)};
 }
 
 void Obedience::watch() {
@@ -80,12 +80,13 @@ void Obedience::watch() {
         // What is longer than that, this process has been stopped for as a whole.
         timeLeft -=
             std::min<Clock::duration>(Clock::now() - std::exchange(lastLook, Clock::now()), 2 * lookPeriod);
-        if (isNo || (turn.expired() && look % looksPerTurn == 0)) {
+        const bool isNews = noes != known;
+        if (isNews || (turn.expired() && look % looksPerTurn == 0)) {
             auto task = std::make_shared<int>();
             turn = task;
             timeLeft = isNo ? patienceAfterNo : patience;
-            _queue.push([this, isNo, task = std::move(task)] {
-                if (isNo) _rights.heed();
+            _queue.push([this, isNews, task = std::move(task)] {
+                if (isNews) _rights.heed();
             });
         }
         if (turn.expired() || timeLeft > 0s) continue;

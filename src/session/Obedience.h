@@ -34,7 +34,7 @@ public:
 
 private:
     using Time = consent::CustomersWord::Time;
-    using Times = std::array<std::optional<Time>, 5>;
+    using Times = std::array<std::optional<Time>, 6>;
 
     // One to the files counts, too: it stops what is on its way.
     static Times noesIn(const consent::CustomersWord& word);

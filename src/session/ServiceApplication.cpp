@@ -181,6 +181,8 @@ void ServiceApplication::addMessages() {
     constexpr auto ui = ApplicationType::AttendedUi;
     _messages.on<QuestionsOnScreen>(ui, [this](const QuestionsOnScreen& questions) {
         _customersWindows.setQuestions(questions.areOpen);
+        // The one whether the session is to end follows a click.
+        _rights.heed();
     });
     _messages.on<ProcessVersionResponse>(ui, [this](const auto&) { _customersWindows.hear(); });
     _messages.on<SetTextClipboardResponse>(ui, [this](const SetTextClipboardResponse& answer) {

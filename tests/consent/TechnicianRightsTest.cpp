@@ -246,6 +246,29 @@ TEST_CASE("A no counts, also where there is no room to write it down") {
     CHECK(gate.allowed() == "");
 }
 
+TEST_CASE("Who is being asked whether the session is to end has stopped the technician") {
+    Gate gate;
+    gate.meet("Paula", "Anna");
+    gate.answer(Question::Files, Answer::Yes);
+    REQUIRE(gate.allowed() == "control files");
+    const Noes clicks(common::util::usersFoldersIn(gate.machine.folder(), L"Paula").ofWindows);
+    REQUIRE(clicks.keepRoom());
+    const auto showQuestion = [&](bool isOpen) {
+        gate.rights->set(Obstacle::QuestionOpen, isOpen);
+        gate.rights->heed();
+    };
+    clicks.add(No::Leaving);
+    showQuestion(true);
+    CHECK_FALSE(gate.rights->may(Right::SeeScreen));
+    CHECK(gate.allowed() == "");
+    CHECK_FALSE(gate.rights->isRefused());
+    // They stay.
+    clicks.takeBack(No::Leaving);
+    showQuestion(false);
+    CHECK(gate.rights->may(Right::SeeScreen));
+    CHECK(gate.allowed() == "control files");
+}
+
 TEST_CASE("Where no new file can be made, the next session still begins as the last one was left") {
     const TestMachine machine;
     const auto word = CustomersWord::in(machine.folder());

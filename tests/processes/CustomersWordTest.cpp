@@ -11,6 +11,7 @@
 #include <catch2/catch.hpp>
 
 #include "consent/CustomersWord.h"
+#include "interprocess/IpcMessage.h"
 #include "support/Contents.h"
 #include "support/Customer.h"
 #include "support/ParameterFile.h"
@@ -396,6 +397,28 @@ TEST_CASE("Without windows to pause it in, a technician sees nothing") {
     for (auto last = sight.lastAfter(gone); client.running(userInterface).empty();
          last = sight.lastAfter(gone))
         CHECK(last < 0s);
+    sight.moves();
+}
+
+TEST_CASE("Nobody looks on while the customer is being asked whether the session is to end") {
+    const ScreenSession session("800x600");
+    const Clock clock;
+    const ScreenPage page(session.backend);
+    const Sight sight(page);
+    sight.moves();
+    const auto clicks = consent::Noes::in(session.client.folder());
+    const auto showQuestion = [](bool isOpen) {
+        customer::play("tell '" +
+                       persistence::json_serialize(interprocess::ipcmessages::QuestionsOnScreen{isOpen}) +
+                       "'");
+    };
+    clicks.add(consent::No::Leaving);
+    showQuestion(true);
+    const auto asked = now();
+    std::this_thread::sleep_for(3s);
+    CHECK(sight.lastAfter(asked) < 1s);
+    clicks.takeBack(consent::No::Leaving);
+    showQuestion(false);
     sight.moves();
 }
 

@@ -365,7 +365,8 @@ void FileTransfers::goOn(Transfer& transfer) {
             ? transfer.info.isAutoDownload
             : transfer.info.transferType == static_cast<std::int32_t>(TransferType::Requested);
     const bool areFilesClosed =
-        transfer.info.isFetched() && _rights.stands(consent::Obstacle::FilesNotAllowed);
+        needsFilesYes(transfer.info) &&
+        (_rights.stands(consent::Obstacle::FilesNotAllowed) || _rights.stands(consent::Obstacle::Leaving));
     const bool isKept = isTechnicians ? isTechnicianBarred() || _areWindowsAway || areFilesClosed
                                       : !isIncoming(transfer.info) && !isForTechnician(transfer);
     if (transfer.isRunning && isKept) {
