@@ -22,8 +22,8 @@ std::string nameFor(const std::string& name) {
 
 TechnicianRights::Obstacles TechnicianRights::obstaclesTo(Right right) const {
     constexpr auto word = bit(Obstacle::Asked) | bit(Obstacle::Declined) | bit(Obstacle::Paused) |
-                          bit(Obstacle::Ended) | bit(Obstacle::NobodyHelps);
-    constexpr auto always = word | bit(Obstacle::NoWindows) | bit(Obstacle::Unseen) | bit(Obstacle::Leaving);
+                          bit(Obstacle::Ended) | bit(Obstacle::Leaving) | bit(Obstacle::NobodyHelps);
+    constexpr auto always = word | bit(Obstacle::NoWindows) | bit(Obstacle::Unseen);
     constexpr auto hands = always | bit(Obstacle::OnlyLooks);
     switch (right) {
         case Right::AskCustomer:
@@ -159,7 +159,7 @@ void TechnicianRights::heed() {
     const bool isNews = std::exchange(_heard, heard) != heard;
     if (!_hasCustomer && isNews && heard && !asker().empty() && !_word.isLetIn(asker()))
         _answers.setPaused(true);
-    set(Obstacle::Leaving, stands(Obstacle::QuestionOpen) && _word.stands(No::Leaving));
+    set(Obstacle::Leaving, _word.stands(No::Leaving));
     // It stands while they are being asked once more.
     if (hasRefusedFiles() && _answers.areFilesAllowed()) say(No::ToFiles);
     applyAnswers();
@@ -173,6 +173,8 @@ void TechnicianRights::setCustomer(const std::string& user, bool isAway) {
     if ((isAway && !wasAway) || (user != customer() && !customer().empty())) _isOpenedUnattended = false;
     // What has been said so far, the former one has.
     heed();
+    // Nobody is there to confirm it.
+    if (isAway && stands(Obstacle::Leaving)) say(No::Paused);
     const auto former = _answers.lastCustomer();
     // Also where there was no room for a file.
     const bool isHeld = !_hasCustomer && isRefused() && !_word.lastNo();

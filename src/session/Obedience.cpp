@@ -80,14 +80,11 @@ void Obedience::watch() {
         // What is longer than that, this process has been stopped for as a whole.
         timeLeft -=
             std::min<Clock::duration>(Clock::now() - std::exchange(lastLook, Clock::now()), 2 * lookPeriod);
-        const bool isNews = noes != known;
-        if (isNews || (turn.expired() && look % looksPerTurn == 0)) {
+        if (isNo || (turn.expired() && look % looksPerTurn == 0)) {
             auto task = std::make_shared<int>();
             turn = task;
             timeLeft = isNo ? patienceAfterNo : patience;
-            _queue.push([this, isNews, task = std::move(task)] {
-                if (isNews) _rights.heed();
-            });
+            _queue.push([this, task = std::move(task)] { _rights.heed(); });
         }
         if (turn.expired() || timeLeft > 0s) continue;
         common::Logger("Obedience")

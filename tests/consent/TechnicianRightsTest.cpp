@@ -267,6 +267,14 @@ TEST_CASE("Who is being asked whether the session is to end has stopped the tech
     showQuestion(false);
     CHECK(gate.rights->may(Right::SeeScreen));
     CHECK(gate.allowed() == "control files");
+    // Without an answer they have not.
+    clicks.add(No::Leaving);
+    showQuestion(true);
+    showQuestion(false);
+    CHECK_FALSE(gate.rights->may(Right::SeeScreen));
+    CHECK_FALSE(gate.rights->may(Right::AskCustomer));
+    gate.rights->setCustomer("Paula", true);
+    CHECK(gate.rights->stands(Obstacle::Paused));
 }
 
 TEST_CASE("Where no new file can be made, the next session still begins as the last one was left") {

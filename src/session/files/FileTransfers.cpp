@@ -365,8 +365,8 @@ void FileTransfers::goOn(Transfer& transfer) {
             ? transfer.info.isAutoDownload
             : transfer.info.transferType == static_cast<std::int32_t>(TransferType::Requested);
     const bool areFilesClosed =
-        needsFilesYes(transfer.info) &&
-        (_rights.stands(consent::Obstacle::FilesNotAllowed) || _rights.stands(consent::Obstacle::Leaving));
+        _rights.stands(consent::Obstacle::Leaving) ||
+        (transfer.info.isFetched() && _rights.stands(consent::Obstacle::FilesNotAllowed));
     const bool isKept = isTechnicians ? isTechnicianBarred() || _areWindowsAway || areFilesClosed
                                       : !isIncoming(transfer.info) && !isForTechnician(transfer);
     if (transfer.isRunning && isKept) {
