@@ -320,6 +320,8 @@ void AppletUiProvider::openUrl(const std::string& url) {
 // One at a time: each comes to the front, and a thousand would leave the customer nothing else.
 void AppletUiProvider::showNextPage() {
     if (!_questions.empty() || _waitingPages.empty() || _pageRest.isActive()) return;
+    // Whoever is typing a password would go on in the page.
+    if (_hand.isInUse()) return _pageRest.start();
     const auto page = _waitingPages.front().toString(QUrl::FullyEncoded).toStdWString();
     _waitingPages.pop_front();
     _pageRest.start();

@@ -12,6 +12,7 @@
 #include <QTimer>
 #include <QUrl>
 
+#include "screen/input/InputHook.h"
 #include "widgets/AppletUiOptions.h"
 #include "widgets/IAppletUiProvider.h"
 #include "widgets/chat/MainWindow.h"
@@ -84,6 +85,7 @@ private:
     // Has touched a question and not answered it: the next one takes no silence for a yes either.
     bool _isSomebodyThere = false;
     std::function<void(bool)> _onQuestions;
+    const CQDMTerminalInputHookHelper _hand{this};
     std::deque<QUrl> _waitingPages;
     QTimer _pageRest;
     // Runs while the technician may only have gone for a moment.

@@ -415,8 +415,7 @@ void RCApplication::selectMonitor(std::int32_t id) {
 
 // Their clicks go through to what it hides. So who touches the computer sees it as it is.
 bool RCApplication::isInCustomersWay(const RECT& painting) const {
-    constexpr std::uint64_t touchMs = 2000;
-    return GetTickCount64() - _hand.GetLastLocalTick() < touchMs || customersplace::isCoveredBy(painting);
+    return _hand.isInUse() || customersplace::isCoveredBy(painting);
 }
 
 void RCApplication::draw(const datachannel::DrawRectangle& rectangle) {

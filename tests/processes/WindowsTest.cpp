@@ -11,6 +11,7 @@
 #include "interprocess/IpcMessage.h"
 #include "platform/desktop/Screen.h"
 #include "support/Built.h"
+#include "support/CustomerHand.h"
 #include "support/Installation.h"
 #include "support/MachineScreen.h"
 #include "support/ScreenReader.h"
@@ -132,6 +133,7 @@ struct Windows {
         : screen(size), service(client) {
         run("echo Xft.dpi: " + std::to_string(dpi) + " | xrdb -nocpp -merge");
         client.install(built("bin/VeyradeskUi.exe"), program);
+        client.install(built("bin/QDMInputHook32.dll"), "QDMInputHook32.dll");
         write(client, parameters);
         process = static_cast<pid_t>(client.start(program));
         REQUIRE(service.hasWindows());
@@ -724,6 +726,19 @@ TEST_CASE_METHOD(Windows, "who can't see the sharing bar has no technician, thou
     xcb_destroy_window(connection, cover);
     xcb_flush(connection);
     service.hear<ProcessVersionResponse>();
+}
+
+TEST_CASE_METHOD(Windows, "no page opens while the customer is typing elsewhere") {
+    const CustomerHand customer;
+    const auto isOpen = [&] { return client.play("journal").find("service.test/page") != std::string::npos; };
+    customer.tap(38);
+    service.say(OpenUrlRequest{"", "https://service.test/page"});
+    for (int i = 0; i < 15; ++i) {
+        customer.tap(38);
+        std::this_thread::sleep_for(200ms);
+    }
+    CHECK_FALSE(isOpen());
+    CHECK(Installation::waitFor(isOpen, 6s));
 }
 
 TEST_CASE_METHOD(Windows, "who types in another program has answered no question") {

@@ -54,6 +54,11 @@ std::uint64_t CQDMTerminalInputHookHelper::GetLastLocalTick() const {
     return _getLastLocalTick ? _getLastLocalTick() : ~std::uint64_t{0};
 }
 
+bool CQDMTerminalInputHookHelper::isInUse() const {
+    constexpr std::uint64_t touchMs = 2000;
+    return GetTickCount64() - GetLastLocalTick() <= touchMs;
+}
+
 void CQDMTerminalInputHookHelper::EnableLocalInput(bool isEnabled) const {
     const std::lock_guard lock(_mutex);
     for (const auto* const name : {"EnableLocalKeyboardInput", "EnableLocalMouseInput"}) {

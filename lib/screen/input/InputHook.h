@@ -17,6 +17,8 @@ public:
 
     // As GetTickCount64 was then; 0 without the module.
     std::uint64_t GetLastLocalTick() const;
+    // Whether they are the customer's at this moment: a technician waits.
+    bool isInUse() const;
     void EnableLocalInput(bool isEnabled) const;
 
 private:

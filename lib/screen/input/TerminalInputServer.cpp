@@ -8,9 +8,9 @@ namespace {
 
 constexpr char tag[] = "TISrv", facility[] = "CQDMTerminalInputServer";
 
-// So long the customer's last touch counts; longer where the pointer lies on the client's own windows. A
-// technician can't put it there, and the customer may be reading what the button says.
-constexpr std::uint64_t overrideMs = 2000, overrideAtWindowsMs = 6000;
+// The customer's last touch counts longer where the pointer lies on the client's own windows. A technician
+// can't put it there, and the customer may be reading what the button says.
+constexpr std::uint64_t overrideAtWindowsMs = 6000;
 constexpr std::chrono::milliseconds releasePeriod(50);
 // With so many events waiting, moves are left out that another move follows.
 constexpr std::size_t backlog = 6;
@@ -98,9 +98,11 @@ bool CQDMTerminalInputServer::isRunning() const {
 }
 
 bool CQDMTerminalInputServer::isOverridden() const {
-    const auto untouched = GetTickCount64() - _hook.GetLastLocalTick();
-    return _hasLocalPriority &&
-           (untouched <= overrideMs || (untouched <= overrideAtWindowsMs && customersplace::hasPointer()));
+    const auto isAtWindows = [this] {
+        return GetTickCount64() - _hook.GetLastLocalTick() <= overrideAtWindowsMs &&
+               customersplace::hasPointer();
+    };
+    return _hasLocalPriority && (_hook.isInUse() || isAtWindows());
 }
 
 // A button that stayed down would swallow the customer's clicks.
