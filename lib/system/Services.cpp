@@ -230,7 +230,8 @@ bool StopService(const std::wstring& wideName, const std::filesystem::path& fold
     SERVICE_STATUS status{};
     if (QueryServiceStatus(service.get(), &status) && status.dwCurrentState == SERVICE_STOPPED) {
         logger.info("Service has already stopped (name='%s')", name.c_str());
-        return true;
+        // Its process checker may have crashed, and have left the others.
+        return forceKillServiceProcesses(folder);
     }
     logger.info("Stopping service: (name='%s')", name.c_str());
     bool isStopped = false;
@@ -267,6 +268,7 @@ bool forceKillServiceProcesses(const std::filesystem::path& folder) {
         helper::GetExecutableName(ApplicationType::ProcessChecker),
         helper::GetExecutableName(ApplicationType::Unattended),
         helper::GetExecutableName(ApplicationType::UnattendedUi),
+        helper::GetExecutableName(ApplicationType::CustomerAttendedApp),
         // What earlier versions are called.
         L"OstrelRemoteSupportProcessChecker.exe",
         L"OstrelRemoteSupportUnattended.exe",

@@ -158,8 +158,8 @@ void AppletUiProvider::open(Dialog* dialog) {
     }
     _questions.insert(dialog);
     QObject::connect(dialog, &QDialog::finished, &_context, [this, dialog](int answer) {
-        // Who refuses a technician something is not shown what he has sent meanwhile.
-        if (answer != QDialog::Accepted && qobject_cast<PermissionDialog*>(dialog)) _waitingPages.clear();
+        // Only who has allowed a technician something is shown what he has sent meanwhile.
+        if (answer != QDialog::Accepted || !qobject_cast<PermissionDialog*>(dialog)) _waitingPages.clear();
         _questions.erase(dialog);
         tellQuestions();
         deleteWithoutFocus(dialog);

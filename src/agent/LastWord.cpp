@@ -4,6 +4,7 @@
 #include <chrono>
 #include <utility>
 
+#include "common/params/MainFile.h"
 #include "session/LoginController.h"
 #include "system/AgentPrograms.h"
 #include "system/Sessions.h"
@@ -84,7 +85,12 @@ void LastWord::look() {
     }
     const auto others = helper::findNeighbours();
     _others.insert(others.begin(), others.end());
-    if (hasGone()) forget();
+    // Whoever is being helped by another client may only be watching.
+    const auto isPeoples = [](const std::filesystem::path& folder) {
+        std::error_code missing;
+        return !exists(folder / common::agentFile, missing);
+    };
+    if (helper::findAnswering(others, isPeoples).empty() && hasGone()) forget();
 }
 
 void LastWord::hear(const CustomersWord& other) const {

@@ -33,6 +33,7 @@ constexpr std::int64_t second = 1000;
 constexpr auto authenticationLimit = 60 * second;
 // A link that does not tell of its end must not keep the process.
 constexpr auto longestStop = 5 * second;
+constexpr std::size_t longestMessage = 1 << 20;
 // For the servers' answer to a heartbeat, however short a silence the settings allow.
 constexpr std::chrono::seconds answerTime(2);
 constexpr std::int32_t secondsForProxyPassword = 60;
@@ -240,8 +241,9 @@ void SessionController::onMessage(const common::Bytes& message) {
 
 void SessionController::handleMessage(const std::string& json) {
     MessageType type;
-    // Even what is no message may hold a token.
-    if (!fromJson(json, type)) return _logger.error("unable to parse message: *** (%zu bytes)", json.size());
+    // Even what is no message may hold a token. And reading endless ones takes all memory.
+    if (json.size() > longestMessage || !fromJson(json, type))
+        return _logger.error("unable to parse message: *** (%zu bytes)", json.size());
     _logger.trace("typed message received: '%s'", type.Type.c_str());
 
     const auto read = [&](auto record, const auto& handle) {

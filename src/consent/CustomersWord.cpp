@@ -49,6 +49,8 @@ void CustomersWord::copyClicks() const {
         if (no == No::Elsewhere) setLetIn({});
         // One from the future is from before the clock was set back.
         if (const auto known = last(no); known < click || known > Time::clock::now()) _own.add(no, *click);
+        // Where there was no room for it, it is still to be heard.
+        if (!stands(no)) continue;
         std::error_code missing;
         common::appendToOwnFile(markOf(no), {});
         last_write_time(markOf(no), *click, missing);
@@ -138,9 +140,12 @@ void CustomersWord::hear(const std::filesystem::path& other, std::optional<Time>
     const bool isNews = refusal && *refusal <= now && (!known || *known > now || *refusal > *known);
     if (isNews && Noes::timeOf(file) == refusal) return;
     std::error_code missing;
-    remove(file, missing);
-    if (!isNews) return;
-    remove(answered, missing);
+    if (!isNews) {
+        remove(file, missing);
+        return;
+    }
+    // That one's room is enough: there may be no other.
+    rename(answered, file, missing);
     if (common::appendToOwnFile(file, {})) last_write_time(file, *refusal, missing);
 }
 
@@ -170,12 +175,9 @@ void CustomersWord::forget() const {
 void CustomersWord::keepForNext() const {
     listen();
     const auto latest = lastNo();
-    std::error_code missing;
     for (const auto no : {No::Declined, No::Paused, No::Ended, No::Leaving}) {
         // The clock may have been set back since.
         if (const auto said = last(no); said && said != Noes::timeOf(lastYes())) setLetIn({});
-        // It needs no room of its own then.
-        if (!_own.stands(No::ToSomebody)) rename(_own.fileOf(no), _own.fileOf(No::ToSomebody), missing);
         _own.takeBack(no);
     }
     if (latest) _own.add(No::ToSomebody, *latest);

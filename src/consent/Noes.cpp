@@ -10,12 +10,16 @@
 namespace consent {
 namespace {
 
-constexpr char spare[] = "spare-no";
 constexpr const char* names[] = {
     "customer-declined",   "customer-paused",      "customer-ended",    "customer-leaving",
     "customer-no-control", "customer-no-files",    "customer-no-agent", "customer-no-elevation",
     "customer-refused",    "customer-elsewhere-0",
 };
+
+// Kept for it while it doesn't stand: others may have taken the disk's last room for files by then.
+std::filesystem::path roomFor(const std::filesystem::path& file) {
+    return file.parent_path() / ("spare-" + file.filename().string());
+}
 
 } // namespace
 
@@ -55,21 +59,28 @@ bool Noes::isFresh(No no) const {
 }
 
 bool Noes::keepRoom() const {
-    return !common::util::createPrivateDirectory(_folder) && common::appendToOwnFile(_folder / spare, {});
+    const auto hasRoom = [this](No no) {
+        return timeOf(fileOf(no)) || common::appendToOwnFile(roomFor(fileOf(no)), {});
+    };
+    return !common::util::createPrivateDirectory(_folder) &&
+           std::all_of(std::begin(allNoes), std::end(allNoes), hasRoom);
 }
 
 void Noes::add(No no, Time said) const {
     const auto file = fileOf(no);
-    std::error_code failed;
-    if (!common::appendToOwnFile(file, ".") && !timeOf(file)) rename(_folder / spare, file, failed);
+    std::error_code missing, failed;
+    if (!timeOf(file)) rename(roomFor(file), file, missing);
+    common::appendToOwnFile(file, ".");
     // Two never have the same one: whoever answers the first has not heard the second.
     last_write_time(file, said, failed);
     if (failed) common::Logger("Noes").error("%s can't be written", file.c_str());
 }
 
 void Noes::takeBack(No no) const {
+    const auto file = fileOf(no), room = roomFor(file);
     std::error_code missing;
-    remove(fileOf(no), missing);
+    rename(file, room, missing);
+    if (!missing) resize_file(room, 0, missing);
 }
 
 } // namespace consent

@@ -348,7 +348,9 @@ bool TechnicianRights::hear(Question question, Answer answer, const std::optiona
 }
 
 void TechnicianRights::withdrawQuestion() const {
-    if (!_isCustomerAway && isAsked(Question::Control) && _word.hasRefusedAnybody()) _word.add(No::ToControl);
+    if (!_isCustomerAway && _answers.isShown(Question::Control) && isAsked(Question::Control) &&
+        _word.hasRefusedAnybody())
+        _word.add(No::ToControl);
 }
 
 } // namespace consent

@@ -11,6 +11,13 @@ namespace solvane::service {
 using namespace SolvaneProtocol;
 using Event = ISessionController::Event;
 
+namespace {
+
+// What browsers agree on takes some thousand bytes.
+constexpr std::size_t longestSignal = 1 << 20;
+
+} // namespace
+
 IncomingMessages::IncomingMessages(SessionController& session, ISessionParams& params,
                                    consent::TechnicianRights& rights, common::ITaskQueue& queue,
                                    common::ILogger& logger)
@@ -43,8 +50,11 @@ void IncomingMessages::addPayloads() {
     _payloads.on<SessionEventPayload>(
         noRight, [this](const SessionEventPayload& event) { onSessionEvent(event, false); });
     _payloads.on<MediaMessage>(noRight, [this](const MediaMessage& message) {
+        // Reading endless ones would keep this process from the customer.
+        const auto signal = flatbuffers::GetString(message.message());
+        if (signal.size() > longestSignal) return _logger.warning("A signal is too long");
         // At once: what a colleague sends on hold is not for the control of whoever comes back right then.
-        _session.raise(Event::ReceiveMediaMessage, flatbuffers::GetString(message.message()));
+        _session.raise(Event::ReceiveMediaMessage, signal);
     });
     _payloads.on<RebootRequest>(Right::Change, [this](const RebootRequest& request) {
         const auto mode = request.mode();

@@ -94,9 +94,8 @@ void Obedience::watch() {
 }
 
 void Obedience::tellAgents() {
-    auto said = _word.lastToAnybody();
-    // Who was still to confirm the end had no time to take it back.
-    if (_isOver) said = std::max(said, _word.last(No::Leaving));
+    // Also who is still to confirm that they mean it.
+    const auto said = std::max(_word.lastToAnybody(), _word.last(No::Leaving));
     if (!said) return;
     // One that is installed later hears of it, too.
     const std::pair news(*said, common::util::findAgents());

@@ -1,12 +1,14 @@
 #include "agent/LastWord.h"
 
 #include <chrono>
+#include <optional>
 
 #include <catch2/catch.hpp>
 
 #include "common/params/JsonFileParams.h"
 #include "platform/machine/SessionChanges.h"
 #include "session/LoginController.h"
+#include "support/OtherClient.h"
 #include "support/TestPlatform.h"
 #include "system/Sessions.h"
 
@@ -26,8 +28,15 @@ TEST_CASE(
     word.forget();
     const bool isHere = GENERATE(true, false);
     enum Screen { Open, Closed, ClosedByClient };
-    const auto [age, screen, isKept] = GENERATE(table<std::chrono::seconds, Screen, bool>(
-        {{1s, Open, true}, {1h, Open, false}, {2min, Closed, false}, {2min, ClosedByClient, true}}));
+    const auto [age, screen, isHelped, isKept] =
+        GENERATE(table<std::chrono::seconds, Screen, bool, bool>({{1s, Open, false, true},
+                                                                  {1h, Open, false, false},
+                                                                  {1h, Open, true, true},
+                                                                  {2min, Closed, false, false},
+                                                                  {2min, ClosedByClient, false, true}}));
+    // By another client, and they only watch.
+    std::optional<OtherClient> client;
+    if (isHelped) client.emplace(platform.folder() / "client");
     if (screen != Open) REQUIRE(platform::lockSession(common::wts::GetServedSession()));
     if (screen == ClosedByClient) store->setValue(solvane::service::LoginController::closedKey, "1");
     // By a way that touches neither mouse nor keys: nothing has touched them here.

@@ -277,6 +277,39 @@ TEST_CASE("Who is being asked whether the session is to end has stopped the tech
     CHECK(gate.rights->stands(Obstacle::Paused));
 }
 
+TEST_CASE("Who is asked for while the customer can't be has had no question to rest from") {
+    Gate gate;
+    gate.meet("Paula", "Anna");
+    gate.rights->say(No::ToFiles);
+    for (const auto* const colleague : {"Bea", "Carl"}) {
+        gate.rights->setAsker(colleague);
+        CHECK(gate.rights->require(Question::Control));
+    }
+    gate.rights->show(Question::Control);
+    gate.rights->setAsker("Dora");
+    CHECK_FALSE(gate.rights->require(Question::Control));
+}
+
+TEST_CASE("A no finds its room on a disk that others have filled since it was last taken back") {
+    const TestMachine machine;
+    const auto word = CustomersWord::in(machine.folder());
+    const auto clicks = Noes::in(machine.folder());
+    REQUIRE((word.keepRoom() && clicks.keepRoom()));
+    clicks.add(No::Paused);
+    word.listen();
+    clicks.takeBack(No::Paused);
+    word.takeBack(No::Paused);
+    rlimit before{};
+    REQUIRE(getrlimit(RLIMIT_NOFILE, &before) == 0);
+    const rlimit none{0, before.rlim_max};
+    REQUIRE(setrlimit(RLIMIT_NOFILE, &none) == 0);
+    for (const auto no : {No::ToFiles, No::Paused}) clicks.add(no);
+    word.listen();
+    const bool isHeard = word.stands(No::ToFiles) && word.stands(No::Paused);
+    setrlimit(RLIMIT_NOFILE, &before);
+    CHECK(isHeard);
+}
+
 TEST_CASE("Where no new file can be made, the next session still begins as the last one was left") {
     const TestMachine machine;
     const auto word = CustomersWord::in(machine.folder());

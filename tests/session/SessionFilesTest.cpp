@@ -493,6 +493,26 @@ TEST_CASE("A file that one technician fetches rests while the customer is asked 
     CHECK(session.done() == Lines{"stop own-1"});
 }
 
+TEST_CASE("Nothing of the customer's leaves while they are being asked whether the session is to end") {
+    FileSession session;
+    const auto type = GENERATE(TransferType::Requested, TransferType::LogFile);
+    session.session->requestFileBrowserPermission();
+    session.settle();
+    session.answer(consent::Question::Files, consent::Answer::Yes);
+    session.fileManager.prepareFileTransfer("/home/anna/own-1", type, [&](const auto& info) {
+        session.session->sendTransferGuid(info);
+        session.settle();
+    });
+    session.happens(file(Happened::FileOffered, "own-1"));
+    REQUIRE(session.done() == Lines{"upload own-1"});
+    session.rights->set(consent::Obstacle::Leaving, true);
+    session.settle();
+    CHECK(session.done() == Lines{"stop own-1"});
+    session.rights->set(consent::Obstacle::Leaving, false);
+    session.settle();
+    CHECK(session.done() == Lines{"upload own-1"});
+}
+
 TEST_CASE("Who fetches a file that the customer stops has to ask anew") {
     FileSession session;
     session.session->requestFileBrowserPermission();

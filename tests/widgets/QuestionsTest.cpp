@@ -159,7 +159,7 @@ TEST_CASE_METHOD(WindowsFixture, "pages come one at a time, none before a questi
     };
     const auto answer = [](QDialogButtonBox::ButtonRole role) {
         for (auto* const each : QApplication::topLevelWidgets()) {
-            auto* const box = each->isVisible() && each->inherits("FileBrowserPermissionDialog")
+            auto* const box = each->isVisible() && qobject_cast<Dialog*>(each)
                                   ? each->findChild<QDialogButtonBox*>()
                                   : nullptr;
             if (!box) continue;
@@ -188,6 +188,14 @@ TEST_CASE_METHOD(WindowsFixture, "pages come one at a time, none before a questi
     windows.openUrl("https://service.test/5");
     CHECK(pages() == "1235");
     QTest::qWait(2100);
+
+    // Nor does one open on the way out.
+    windows.showEndSessionConfirmationDialog([](bool) {});
+    windows.openUrl("https://service.test/0");
+    settle();
+    answer(QDialogButtonBox::AcceptRole);
+    QTest::qWait(2100);
+    CHECK(pages() == "1235");
 
     // One that has not had its turn when the customer pauses has none afterwards either.
     windows.openUrl("https://service.test/6");

@@ -357,19 +357,7 @@ void FileTransfers::goOn(Transfer& transfer) {
         transfer.info.isAutoDownload = false;
         return enter(transfer, Stage::Waiting);
     }
-    // The technician's doing: a pause or a question holds it also on its way, until the customer goes on, and
-    // so do windows that are away, without which nobody could stop it. Who helps by now may not be who has
-    // fetched it.
-    const bool isTechnicians =
-        isIncoming(transfer.info)
-            ? transfer.info.isAutoDownload
-            : transfer.info.transferType == static_cast<std::int32_t>(TransferType::Requested);
-    const bool areFilesClosed =
-        _rights.stands(consent::Obstacle::Leaving) ||
-        (transfer.info.isFetched() && _rights.stands(consent::Obstacle::FilesNotAllowed));
-    const bool isKept = isTechnicians ? isTechnicianBarred() || _areWindowsAway || areFilesClosed
-                                      : !isIncoming(transfer.info) && !isForTechnician(transfer);
-    if (transfer.isRunning && isKept) {
+    if (transfer.isRunning && isHeld(transfer)) {
         transfer.isRunning = false;
         _manager.stopTransfer(transfer.info.guid);
         transfer.info.problem = Problem::OnHold;
@@ -386,13 +374,24 @@ void FileTransfers::goOn(Transfer& transfer) {
     tellService(transfer);
 }
 
+// The technician's doing: a pause or a question holds it also on its way, until the customer goes on, and so
+// do windows that are away, without which nobody could stop it. Who helps by now may not be who has fetched
+// it.
+bool FileTransfers::isHeld(const Transfer& transfer) const {
+    const auto& info = transfer.info;
+    if (!(isIncoming(info) ? info.isAutoDownload : info.isFetched()))
+        return !isIncoming(info) && !isForTechnician(transfer);
+    return isTechnicianBarred() || _areWindowsAway || _rights.stands(consent::Obstacle::Leaving) ||
+           (needsFilesYes(info) && _rights.stands(consent::Obstacle::FilesNotAllowed));
+}
+
 bool FileTransfers::mayStart(const Transfer& transfer) const {
-    if (transfer.isRunning || !isHere(transfer.owner)) return false;
+    if (transfer.isRunning || !isHere(transfer.owner) || isHeld(transfer)) return false;
     if (isIncoming(transfer.info))
         return transfer.stage == Stage::Moving && _isTechnicianHere &&
                (!transfer.info.isAutoDownload || _rights.may(consent::Right::Change));
     return (transfer.stage == Stage::Waiting || transfer.stage == Stage::Moving) &&
-           transfer.known.count(FileTransferEvent::FileOffered) && isForTechnician(transfer) &&
+           transfer.known.count(FileTransferEvent::FileOffered) &&
            (!needsFilesYes(transfer.info) || _rights.may(consent::Right::ReadFiles));
 }
 

@@ -109,6 +109,7 @@ private:
     bool needsFilesYes(const FileTransferInfo& info) const;
     bool isFetchingRefused(const FileTransferInfo& info) const;
     void goOn(Transfer& transfer);
+    bool isHeld(const Transfer& transfer) const;
     bool mayStart(const Transfer& transfer) const;
     bool isHere(const std::string& owner) const { return owner.empty() || owner == _rights.customer(); }
     void start(Transfer& transfer);

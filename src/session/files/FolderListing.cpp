@@ -15,6 +15,8 @@ using Result = FMFolderContent::Result;
 namespace {
 
 constexpr std::int64_t unknown = -1;
+// Any user of the computer can fill a folder until its list would cut the session.
+constexpr std::size_t longestList = 16 << 20, longestNumbers = 50;
 
 void listDrives(FMFolderContent& content) {
     std::wstring names;
@@ -78,8 +80,16 @@ FMFolderContent listFolder(const std::filesystem::path& path, common::ILogger& l
     }
     const auto utcOffset = common::util::getUtcOffsetSeconds();
     std::filesystem::directory_iterator item(path, error);
-    for (; !error && item != std::filesystem::directory_iterator(); item.increment(error))
+    std::size_t length = 0;
+    for (; !error && length <= longestList && item != std::filesystem::directory_iterator();
+         item.increment(error)) {
         content.entries.push_back(describe(*item, utcOffset));
+        length += content.entries.back().name.size() + longestNumbers;
+    }
+    if (length > longestList) {
+        content.entries.clear();
+        error = std::make_error_code(std::errc::value_too_large);
+    }
     if (error == std::errc::permission_denied) {
         logger.warning("Permission denied!");
         content.result = Result::PermissionDenied;
