@@ -394,11 +394,7 @@ void install(const std::string& settingsUrl, const common::IParams& starter, con
     const auto folder = common::util::agentsFolder() / company;
     takeTurn(folder);
     order.check();
-    // The company's agent for customers alone, which can have a service of its own, makes way for another.
-    const auto customersService =
-        common::serviceutils::getServiceName(helper::ApplicationType::CustomerAttendedApp, &params, false);
-    auto serviceName = common::util::findAgentsService(folder, company);
-    if (serviceName == customersService && !params.getBool(param::Offline, false)) serviceName.clear();
+    const auto serviceName = common::util::findAgentsService(folder, company);
     waitForStart(serviceName);
     if (common::serviceutils::isServiceRunning(serviceName)) {
         logger.info("The agent of company %s is there already", company.c_str());
@@ -415,10 +411,7 @@ void install(const std::string& settingsUrl, const common::IParams& starter, con
     // What a removed agent has left is known to the servers, which would have the new one remove itself, too.
     const bool isNew = !isInstalled(serviceName, folder);
     if (isNew) {
-        // Two would take each other's links, icons and files away.
-        const bool isTheirs = isInstalled(customersService, folder);
-        common::serviceutils::stopAndDeleteService(customersService);
-        if (!endRemoval(serviceName) && !isTheirs) waitForRemoval(folder);
+        if (!endRemoval(serviceName)) waitForRemoval(folder);
         order.check();
         // They would go on removing what they were part of.
         common::wts::KillProcessesInFolder(folder, std::chrono::seconds(5));

@@ -269,6 +269,7 @@ bool forceKillServiceProcesses(const std::filesystem::path& folder) {
         helper::GetExecutableName(ApplicationType::Unattended),
         helper::GetExecutableName(ApplicationType::UnattendedUi),
         helper::GetExecutableName(ApplicationType::CustomerAttendedApp),
+        helper::GetExecutableName(ApplicationType::CustomerAttendedAppUi),
         // What earlier versions are called.
         L"OstrelRemoteSupportProcessChecker.exe",
         L"OstrelRemoteSupportUnattended.exe",

@@ -158,8 +158,10 @@ void AppletUiProvider::open(Dialog* dialog) {
     }
     _questions.insert(dialog);
     QObject::connect(dialog, &QDialog::finished, &_context, [this, dialog](int answer) {
-        // Only who has allowed a technician something is shown what he has sent meanwhile.
-        if (answer != QDialog::Accepted || !qobject_cast<PermissionDialog*>(dialog)) _waitingPages.clear();
+        // Who refuses a technician something, or leaves, is not shown what he has sent meanwhile.
+        const bool isNo = answer == QDialog::Accepted ? dialog->inherits("EndSessionConfirmationDialog")
+                                                      : dialog->inherits("PermissionDialog");
+        if (isNo) _waitingPages.clear();
         _questions.erase(dialog);
         tellQuestions();
         deleteWithoutFocus(dialog);

@@ -88,13 +88,14 @@ public:
         const int directory = dirfd(_directory.get());
         // A process may have chosen its machine after its start.
         const bool isSelf = id == _self;
+        // What another user of the host calls his program, and whose he says that it is, counts for nothing. Nor
+        // is it read: it may be as long as he likes.
+        if (!isSelf && !isOurs(directory, process, _machine)) return std::nullopt;
         if (!_environment.read(directory, process) && !isSelf) return std::nullopt;
 
         auto executable = executableOf(directory, process);
         const char* const named = _environment.find("MACHINE_DIR");
-        // What another user of the host calls his program, and whose he says that it is, counts for nothing.
-        const bool isMember = isSelf || (((named && *named) || executable.extension() == ".exe") &&
-                                         isOurs(directory, process, _machine));
+        const bool isMember = isSelf || (named && *named) || executable.extension() == ".exe";
         if (executable.empty() || !isMember) return std::nullopt;
         if (!isSelf && !isOfThisMachine()) return std::nullopt;
 

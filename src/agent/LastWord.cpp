@@ -90,7 +90,7 @@ void LastWord::look() {
         std::error_code missing;
         return !exists(folder / common::agentFile, missing);
     };
-    if (helper::findAnswering(others, isPeoples).empty() && hasGone()) forget();
+    if (hasGone() && helper::findAnswering(others, isPeoples).empty()) forget();
 }
 
 void LastWord::hear(const CustomersWord& other) const {

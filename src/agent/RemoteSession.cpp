@@ -28,9 +28,8 @@ constexpr int mostLooksInVain = 10;
 RemoteSession::RemoteSession(Host host, Events events) : _host(std::move(host)), _events(std::move(events)) {
     common::keepSpare(text::toWide(common::sessionFile));
     common::SessionStore::keepRoom();
-    // A technician may have restarted the computer, and who sits there is still to sign in.
-    if (common::util::isUserAway(common::util::getConsoleLogonState()))
-        _host.safeStore.setValue(service::LoginController::closedKey, "1");
+    // A technician may have restarted the computer, and who sits there has still to sign in.
+    _host.safeStore.setValue(service::LoginController::closedKey, "1");
     keepWord();
     _host.queue.push(
         [this](bool& runAgain, std::uint32_t) {

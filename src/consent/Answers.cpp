@@ -183,6 +183,12 @@ const std::string& Answers::show(Question question) {
     return shown.id;
 }
 
+bool Answers::isShown(Question question) const {
+    const auto shown = _shown.find(question);
+    return shown != _shown.end() && shown->second.user == _customer &&
+           shown->second.technician == askerOf(question);
+}
+
 bool Answers::take(Question question, const std::optional<std::string>& id, Answer answer) {
     const auto shown = _shown.find(question);
     const bool isShown = shown != _shown.end() && id == shown->second.id;

@@ -76,7 +76,8 @@ public:
     // Each time that the question is shown has an id of its own, and only an answer with it says yes: windows
     // that were busy may still have that of a former process open, and a technician's click on it.
     const std::string& show(Question question);
-    bool isShown(Question question) const { return _shown.count(question) > 0; }
+    // To who sits there, for who asks now.
+    bool isShown(Question question) const;
     // Whether the answer counts. A no always does.
     bool take(Question question, const std::optional<std::string>& id, Answer answer);
 

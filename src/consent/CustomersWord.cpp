@@ -174,13 +174,12 @@ void CustomersWord::forget() const {
 
 void CustomersWord::keepForNext() const {
     listen();
-    const auto latest = lastNo();
+    if (const auto latest = lastNo()) _own.add(No::ToSomebody, *latest);
     for (const auto no : {No::Declined, No::Paused, No::Ended, No::Leaving}) {
         // The clock may have been set back since.
         if (const auto said = last(no); said && said != Noes::timeOf(lastYes())) setLetIn({});
         _own.takeBack(no);
     }
-    if (latest) _own.add(No::ToSomebody, *latest);
 }
 
 } // namespace consent

@@ -49,16 +49,18 @@ TechnicianRights::Obstacles TechnicianRights::standing() const {
 }
 
 bool TechnicianRights::may(Right right) const {
-    if ((standing() & obstaclesTo(right)) != 0) return false;
-    if (right != Right::ReadFiles || _hasCustomer || !customer().empty()) return true;
-    // While nobody is signed in there, those of all users are within reach: of who works at a remote desktop,
-    // too, and may just have said no.
+    return (standing() & obstaclesTo(right)) == 0;
+}
+
+// While nobody is signed in there, the files of all users are within reach: of who works at a remote desktop,
+// too, and may just have said no.
+bool TechnicianRights::isRefusedBeside() const {
     auto words = _word.ofAllBeside();
     for (const auto& user : common::wts::GetRemoteUserNames()) {
         words.push_back(_wordOf(text::toUtf8(user)));
         if (words.back().keepRoom()) words.back().listen();
     }
-    return std::none_of(words.begin(), words.end(), [this](const CustomersWord& word) {
+    return std::any_of(words.begin(), words.end(), [this](const CustomersWord& word) {
         return word.hasRefusedAnybody() && !word.isLetIn(technician());
     });
 }
@@ -121,6 +123,8 @@ void TechnicianRights::resume(std::optional<std::int64_t> known,
                               const std::optional<std::string>& technician) {
     // Who has come meanwhile is another one than they have read.
     if (technician && *technician != asker()) return;
+    // Beside a colleague's name, it lets in nobody who was paused.
+    if (_answers.isPaused() && asker() != this->technician()) _answers.endYesBut(asker());
     endPause(known);
     if (!_hasCustomer && !stands(Obstacle::Paused)) letIn();
 }
@@ -261,7 +265,8 @@ void TechnicianRights::applyAnswers() {
     const auto obstacle = [](bool stands, Obstacle which) { return stands ? bit(which) : 0; };
     // A no to files is one to whoever helps, until they allow them again.
     const bool areFilesOpen =
-        !_hasCustomer || (_answers.latest(Question::Files) == Answer::Yes && !hasRefusedFiles());
+        _hasCustomer ? _answers.latest(Question::Files) == Answer::Yes && !hasRefusedFiles()
+                     : !customer().empty() || !isRefusedBeside();
     // Where nobody has to sit, nobody has to be asked for that either.
     const bool isUnasked = _hasCustomer && !customer().empty() && _answers.control() == Answer::Unasked;
     constexpr auto all = bit(Obstacle::Asked) | bit(Obstacle::Declined) | bit(Obstacle::Paused) |

@@ -193,6 +193,7 @@ private:
     // Lets in who asks, also into the next session. What was said against anybody else stands.
     void letIn();
     void setLetIn(bool isLetIn) const;
+    bool isRefusedBeside() const;
     void pauseWhoMayBeRefused();
     // Whether who comes while nobody is there gets in. Not where somebody has gone away from the question, in
     // whoever's name, or has refused anybody and not let in this one since, nor at another user's screen, to

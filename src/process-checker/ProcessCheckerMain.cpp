@@ -148,9 +148,8 @@ int run(const std::vector<std::string>& arguments) {
         !becomeTheInstance(held, names, params.getBool(param::Service, false))) {
         return ERROR_ALREADY_EXISTS;
     }
-    if (type == ApplicationType::Unattended && params.getBool(param::Offline, false)) {
-        type = ApplicationType::CustomerAttendedApp;
-    }
+    // Its settings say so, whatever it was when its service was made.
+    if (helper::isAgent(type)) type = helper::agentKind(params.getBool(param::Offline, false));
     params.addLayer(std::make_unique<common::JsonFileParams>(L"pc.json", IParams::AccessLevel::ReadWrite),
                     OwnFile);
 

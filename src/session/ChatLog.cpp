@@ -78,12 +78,12 @@ void ChatLog::load() {
 
 void ChatLog::keep() const {
     if (_items.empty()) return;
-    keepReaders();
-    std::vector<std::string> items;
     if (_size > mostKeptBytes) {
         _store.removeValue(storeKey);
         return;
     }
+    keepReaders();
+    std::vector<std::string> items;
     for (const auto& item : _items) items.push_back(persistence::json_serialize(item));
     for (const auto& [guid, file] : _files)
         items.push_back(persistence::json_serialize(FileTransferItem{file.now, true}));

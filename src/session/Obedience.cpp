@@ -21,7 +21,7 @@ using Clock = std::chrono::steady_clock;
 using namespace std::chrono_literals;
 
 constexpr auto lookPeriod = 500ms, longestTelling = 1000ms;
-constexpr int looksPerTurn = 10;
+constexpr int looksPerTurn = 4;
 // A main thread that does not turn for so long hangs. A busy computer needs its time.
 constexpr Clock::duration patienceAfterNo = 1500ms, patience = 60s;
 

@@ -8,7 +8,7 @@
 namespace solvane::service {
 
 // Far more than a name or an id has.
-inline constexpr std::size_t longestName = 1000;
+inline constexpr std::size_t longestName = 200;
 
 // As much of a text of the service's as anybody needs. A short message can name one of megabytes a thousand
 // times, and each line of the chat keeps its own.

@@ -413,8 +413,8 @@ void ServiceApplication::quit(StopReason reason) {
     // The goodbye has taken seconds, in which the customer could still say no to a restart. The next process
     // goes on, or takes its leave.
     _rights.heed();
-    const bool isDoubted =
-        _rights.isRefused() || _rights.stands(Obstacle::Asked) || _rights.stands(Obstacle::QuestionOpen);
+    const bool isDoubted = _rights.isRefused() || _rights.stands(Obstacle::Asked) ||
+                           _rights.stands(Obstacle::QuestionOpen) || _rights.stands(Obstacle::Leaving);
     if (reason.type == common::AttendedStopReasonType::AgentRebootRequest && isDoubted)
         reason = StopReason(common::AttendedStopReasonType::RcFailed);
     const auto* const name = common::toString(reason.type);

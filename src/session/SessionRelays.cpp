@@ -138,8 +138,8 @@ void SessionController::onRejected() {
 // One question at a time, until it is answered: one that others could replace could never be. The windows
 // close it after a while if its technician has handed over.
 void SessionController::askCustomer() {
-    if (_rights.stands(Obstacle::QuestionOpen) || _rights.stands(Obstacle::Ended) ||
-        _logonScreen.isUserAway())
+    if (_rights.stands(Obstacle::QuestionOpen) || _rights.stands(Obstacle::Leaving) ||
+        _rights.stands(Obstacle::Ended) || _logonScreen.isUserAway())
         return;
     if (_rights.isAsked(Question::Control)) {
         notify(&Client::onSessionControllerRemoteControlPermissionRequest, _rights.asker());
@@ -238,7 +238,7 @@ void SessionController::tellAccess() {
     if (technician.empty() || _logonScreen.isUserAway()) return;
     if (_rights.stands(Obstacle::Paused)) {
         _chat.tellAccess(common::SystemMessage::ScreenSharingPaused, technician);
-    } else if (_rights.may(Right::SeeScreen)) {
+    } else if (_rights.may(Right::SeeScreen) || _rights.may(Right::Control)) {
         // An open question takes their hands off for a moment, which is no news.
         _chat.tellAccess(_rights.stands(Obstacle::OnlyLooks) ? common::SystemMessage::RemoteViewConnected
                                                              : common::SystemMessage::RemoteControlConnected,

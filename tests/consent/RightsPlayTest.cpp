@@ -257,7 +257,7 @@ private:
         _rights->resume({}, _asker);
         if (user().paused && user().paused != _technician) user().letIn.clear();
         user().letIn.insert(_asker);
-        user().endPause(_technician);
+        _asker == _technician ? user().endPause(_technician) : user().endPauseFor(_asker);
         user().hasRefused &= !_hasCustomer;
     }
     void leave() {

@@ -520,6 +520,20 @@ TEST_CASE("A no to one technician is kept beside a yes to another, also by a cli
     CHECK(gate.allowed() == "");
 }
 
+TEST_CASE("A click on Resume beside a colleague's name does not let in who was paused") {
+    Gate gate;
+    gate.meet("Paula", "Anna");
+    gate.rights->require(Question::Control);
+    gate.answer(Question::Control, Answer::Yes);
+    REQUIRE(gate.rights->may(Right::Control));
+    gate.rights->say(No::Paused);
+    gate.rights->setAsker("Carl");
+    gate.rights->resume({}, "Carl");
+    gate.rights->setTechnician("Anna");
+    CHECK_FALSE(gate.rights->may(Right::SeeScreen));
+    CHECK(gate.rights->isAsked(Question::Control));
+}
+
 TEST_CASE("A no holds for whoever has asked while the question was open") {
     Gate gate;
     const auto question = GENERATE(Question::Control, Question::Files);

@@ -495,16 +495,17 @@ TEST_CASE("A company has one agent, also where it was one for customers alone be
     reach.service.tell(R"(give "Offline":1)");
     reach.install("1001");
     const auto isForCustomers = [&] {
-        return contains(reach.machine.play("services"), "VDKRemoteSupport_1001_onetime");
+        return !reach.machine.running("VeyradeskCustomerAttendedApp.exe").empty() &&
+               reach.machine.running(agent).empty();
     };
-    REQUIRE(isForCustomers());
+    REQUIRE(Installation::waitFor(isForCustomers));
     // It stays what it is, also with a package that is older.
     const auto old = copyAsVersion(built("tools/unattended-updater.exe"), "4.01.0.2250",
                                    reach.machine.machine().folder() / "old.exe");
     CHECK(reach.installs("1001", old));
-    CHECK(isForCustomers());
+    CHECK(Installation::waitFor(isForCustomers));
     reach.install("1001");
-    CHECK(isForCustomers());
+    CHECK(Installation::waitFor(isForCustomers));
     reach.service.tell(R"(give "Offline":0)");
     reach.install("1001");
     CHECK(Installation::waitFor([&] { return !isForCustomers(); }));

@@ -56,7 +56,8 @@ std::uint64_t CQDMTerminalInputHookHelper::GetLastLocalTick() const {
 
 bool CQDMTerminalInputHookHelper::isInUse() const {
     constexpr std::uint64_t touchMs = 2000;
-    return GetTickCount64() - GetLastLocalTick() <= touchMs;
+    const auto lastTouch = GetLastLocalTick();
+    return GetTickCount64() - lastTouch <= touchMs;
 }
 
 void CQDMTerminalInputHookHelper::EnableLocalInput(bool isEnabled) const {

@@ -17,7 +17,7 @@ public:
 
     // As GetTickCount64 was then; 0 without the module.
     std::uint64_t GetLastLocalTick() const;
-    // Whether they are the customer's at this moment: a technician waits.
+    // Whether the customer is using mouse or keyboard, or was a moment ago: a technician waits.
     bool isInUse() const;
     void EnableLocalInput(bool isEnabled) const;
 

@@ -99,8 +99,8 @@ bool CQDMTerminalInputServer::isRunning() const {
 
 bool CQDMTerminalInputServer::isOverridden() const {
     const auto isAtWindows = [this] {
-        return GetTickCount64() - _hook.GetLastLocalTick() <= overrideAtWindowsMs &&
-               customersplace::hasPointer();
+        const auto lastTouch = _hook.GetLastLocalTick();
+        return GetTickCount64() - lastTouch <= overrideAtWindowsMs && customersplace::hasPointer();
     };
     return _hasLocalPriority && (_hook.isInUse() || isAtWindows());
 }

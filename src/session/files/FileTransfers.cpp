@@ -379,8 +379,8 @@ void FileTransfers::goOn(Transfer& transfer) {
 // it.
 bool FileTransfers::isHeld(const Transfer& transfer) const {
     const auto& info = transfer.info;
-    if (!(isIncoming(info) ? info.isAutoDownload : info.isFetched()))
-        return !isIncoming(info) && !isForTechnician(transfer);
+    const bool isTechnicians = isIncoming(info) ? info.isAutoDownload : info.isFetched();
+    if (!isTechnicians) return !isIncoming(info) && !isForTechnician(transfer);
     return isTechnicianBarred() || _areWindowsAway || _rights.stands(consent::Obstacle::Leaving) ||
            (needsFilesYes(info) && _rights.stands(consent::Obstacle::FilesNotAllowed));
 }
