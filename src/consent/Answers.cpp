@@ -95,6 +95,7 @@ void Answers::setPaused(bool isPaused) {
 }
 
 void Answers::endYesBut(const std::string& technician) {
+    endWelcome(lastCustomer());
     const auto all = _record.said;
     for (const auto& said : all) {
         const bool isOthers = said.user == lastCustomer() && said.technician != technician;
