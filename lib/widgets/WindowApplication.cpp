@@ -10,6 +10,7 @@
 #include <QLocale>
 #include <QTranslator>
 
+#include "screen/input/InputDesktop.h"
 #include "screen/input/Marker.h"
 #include "widgets/Resources.h"
 #include "widgets/WindowStyle.h"
@@ -108,6 +109,26 @@ public:
     }
 };
 
+// Users who take turns at the computer share its screen, and may see the windows of one who is away.
+class IgnoresStrangers final : public QObject {
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject*, QEvent* event) override {
+        switch (event->type()) {
+            case QEvent::MouseButtonPress:
+            case QEvent::MouseButtonRelease:
+            case QEvent::MouseButtonDblClick:
+            case QEvent::KeyPress:
+            case QEvent::ShortcutOverride:
+                return !isDesktopThere();
+            default:
+                return false;
+        }
+    }
+};
+
 } // namespace
 
 std::unique_ptr<QApplication> createWindowApplication(int& argumentCount, char** argumentValues,
@@ -126,6 +147,8 @@ std::unique_ptr<QApplication> createWindowApplication(int& argumentCount, char**
     registerResources();
     QApplication::setStyle(new WindowStyle);
     application->installEventFilter(new ButtonPresses(application.get()));
+    // Who comes last is asked first.
+    application->installEventFilter(new IgnoresStrangers(application.get()));
     auto font = QApplication::font();
     font.setPointSize(fontSize);
     QApplication::setFont(font);

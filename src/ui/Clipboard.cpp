@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "common/SlowQuestions.h"
+#include "screen/input/InputDesktop.h"
 #include "text/Text.h"
 #include "windows.h"
 
@@ -70,7 +71,8 @@ void Clipboard::poll() {
     // Asked for first: what is copied meanwhile is newer.
     const auto look = now();
     const std::uint64_t number = GetClipboardSequenceNumber();
-    if (std::exchange(_lastSequenceNumber, number) != number) _unread = _looked;
+    // Behind a closed screen it may be that of who works at the computer now.
+    if (std::exchange(_lastSequenceNumber, number) != number && isDesktopThere()) _unread = _looked;
     _looked = look;
     if (!_unread || _reading.valid()) return;
     _logger.debug("Text changed on clipboard.");
@@ -95,7 +97,7 @@ bool Clipboard::setText(const std::string& text) {
         _logger.warning("Cant set text to clipboard, sync turned off.");
         return false;
     }
-    return write(text);
+    return isDesktopThere() && write(text);
 }
 
 bool Clipboard::write(const std::string& text) {

@@ -526,6 +526,11 @@ TEST_CASE_METHOD(Windows, "who does not look at the screen can be paused too, an
     service.say(show({}));
     // Nothing takes a pause back in the moment that it comes forward.
     std::this_thread::sleep_for(std::chrono::seconds(1));
+    // Nor does another user, who may see it once this one has left.
+    client.play("lock");
+    run("xdotool key Tab Tab space shift+Tab shift+Tab");
+    CHECK(service.hearsNothing<ScreenShare>(500ms));
+    client.play("unlock");
     CHECK(press() == ScreenShareState::CustomerResumed);
 }
 

@@ -2,6 +2,11 @@
 
 using namespace std::chrono_literals;
 
+bool isDesktopThere() {
+    const HDESK desktop = OpenInputDesktop(0, FALSE, 0);
+    return desktop && CloseDesktop(desktop);
+}
+
 QDMInputDesktop::~QDMInputDesktop() {
     if (_desktop) CloseDesktop(_desktop);
 }

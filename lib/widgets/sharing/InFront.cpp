@@ -11,6 +11,7 @@
 #include <QWindow>
 
 #include "dwmapi.h"
+#include "screen/input/InputDesktop.h"
 #include "system/ClientProcess.h"
 #include "wingdi.h"
 #include "winuser.h"
@@ -93,12 +94,6 @@ void onOrderChanged(HWINEVENTHOOK, DWORD, HWND, LONG, LONG, DWORD, DWORD) {
         isWaiting = false;
         comeToFront();
     });
-}
-
-// Only the system may open that of the logon screen.
-bool isDesktopThere() {
-    const HDESK desktop = OpenInputDesktop(0, FALSE, 0);
-    return desktop && CloseDesktop(desktop);
 }
 
 // Any program can say how large windows are to be.
