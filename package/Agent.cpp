@@ -289,10 +289,11 @@ void takeSettings(const std::wstring& serviceName, const fs::path& staging, cons
         require(common::replaceFile(path, common::readOwnFile(folder / name)));
         return path;
     };
-    require(common::JsonFileParams(copy(common::agentFile), access).setValues(values));
+    common::JsonFileParams agents(copy(common::agentFile), access);
+    require(agents.setValues(values));
     // The agent's first start writes it, and looks there when its own file is lost.
     constexpr auto mandatory = "mandatory.json";
-    if (fs::exists(folder / mandatory)) require(common::MandatoryParams::write(*fresh, copy(mandatory)));
+    if (fs::exists(folder / mandatory)) require(common::MandatoryParams::write(agents, copy(mandatory)));
     // On a slow disk Windows has started it again by now. It would write its former settings back.
     if (!serviceName.empty()) stopForRestart(serviceName, folder);
     replacePrograms(staging, folder);

@@ -30,7 +30,7 @@ RemoteSession::RemoteSession(Host host, Events events) : _host(std::move(host)),
     common::SessionStore::keepRoom();
     // A technician may have restarted the computer, and who sits there has still to sign in.
     _host.safeStore.setValue(service::LoginController::closedKey, "1");
-    keepWord();
+    keepWord(false);
     _host.queue.push(
         [this](bool& runAgain, std::uint32_t) {
             runAgain = true;
@@ -48,11 +48,12 @@ void RemoteSession::lookForServers() {
     stop(StopType::ForcedSessionTakeover);
 }
 
-void RemoteSession::keepWord() {
+void RemoteSession::keepWord(bool hasEnded) {
     // A session whose file is still there needs it: one that is over would go on without.
     if (hasParameters()) return;
-    // Who begins the sessions wants them.
+    // Who begins the sessions wants the next one. But the agent may soon be one for technicians again.
     if (_host.params.getBool(param::Offline, false)) {
+        if (!hasEnded) return;
         for (const auto& word : consent::CustomersWord::ofEverybody()) word.forget();
         return;
     }
@@ -157,7 +158,7 @@ void RemoteSession::end() {
     _host.logger.setSessionId({});
     _host.params.removeValue(param::SessionId);
     forget(_host.logger);
-    keepWord();
+    keepWord(true);
     _events.ended();
 }
 

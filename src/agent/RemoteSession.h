@@ -64,7 +64,7 @@ public:
     static void forget(common::ILogger& logger);
 
 private:
-    void keepWord();
+    void keepWord(bool hasEnded);
     void onClosed(std::uint64_t lastTouch);
     void lookForRemoteUsers();
     void copyParameters(common::JsonFileParams& file) const;

@@ -95,7 +95,10 @@ void Answers::setPaused(bool isPaused) {
 }
 
 void Answers::endYesBut(const std::string& technician) {
-    endWelcome(lastCustomer());
+    // Who was welcome without a word has it now.
+    if (!technician.empty() && controlOf(technician) == Answer::Yes)
+        set(lastCustomer(), technician, Question::Control, Answer::Yes);
+    if (_hasCustomer) endWelcome(lastCustomer());
     const auto all = _record.said;
     for (const auto& said : all) {
         const bool isOthers = said.user == lastCustomer() && said.technician != technician;

@@ -111,7 +111,11 @@ void TechnicianRights::doubt() {
 }
 
 void TechnicianRights::endPause(std::optional<std::int64_t> known) {
+    const auto pause = _word.last(No::Paused);
     if (!_word.takeBack(No::Paused, known) || !_answers.isPaused()) return;
+    // It was for all, and its end is for whose name stood beside it.
+    _answers.endYesBut(asker());
+    keepForOthers(pause);
     _answers.setPaused(false);
     // Their rest is over, and they are asked now for whoever had to spare them that.
     _word.takeBack(No::ToControl);
@@ -123,8 +127,6 @@ void TechnicianRights::resume(std::optional<std::int64_t> known,
                               const std::optional<std::string>& technician) {
     // Who has come meanwhile is another one than they have read.
     if (technician && *technician != asker()) return;
-    // Beside a colleague's name, it lets in nobody who was paused.
-    if (_answers.isPaused() && asker() != this->technician()) _answers.endYesBut(asker());
     endPause(known);
     if (!_hasCustomer && !stands(Obstacle::Paused)) letIn();
 }
@@ -264,9 +266,9 @@ bool TechnicianRights::needsYes(Answer control) const {
 void TechnicianRights::applyAnswers() {
     const auto obstacle = [](bool stands, Obstacle which) { return stands ? bit(which) : 0; };
     // A no to files is one to whoever helps, until they allow them again.
-    const bool areFilesOpen =
-        _hasCustomer ? _answers.latest(Question::Files) == Answer::Yes && !hasRefusedFiles()
-                     : !customer().empty() || !isRefusedBeside();
+    const bool areFilesOpen = _hasCustomer
+                                  ? _answers.latest(Question::Files) == Answer::Yes && !hasRefusedFiles()
+                                  : !customer().empty() || !isRefusedBeside();
     // Where nobody has to sit, nobody has to be asked for that either.
     const bool isUnasked = _hasCustomer && !customer().empty() && _answers.control() == Answer::Unasked;
     constexpr auto all = bit(Obstacle::Asked) | bit(Obstacle::Declined) | bit(Obstacle::Paused) |
@@ -340,13 +342,7 @@ bool TechnicianRights::hear(Question question, Answer answer, const std::optiona
     const bool isAnswered = !isAnswerDue(question);
     // A yes to somebody else takes back nothing that was said against who helps now.
     if (question == Question::Control && answer == Answer::Yes && wasDue && isAnswered) {
-        if (_word.last(No::Paused) == _pause) {
-            if (_answers.isPaused()) {
-                _answers.endYesBut(asker());
-                keepForOthers(_pause);
-            }
-            endPause();
-        }
+        if (_word.last(No::Paused) == _pause) endPause();
         letIn();
     }
     return isAnswered;

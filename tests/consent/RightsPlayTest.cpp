@@ -255,9 +255,11 @@ private:
         if (_isAway || !_rights->stands(Obstacle::Paused)) return;
         tell(_name + " resumes");
         _rights->resume({}, _asker);
-        if (user().paused && user().paused != _technician) user().letIn.clear();
+        if (user().paused) user().letIn.clear();
         user().letIn.insert(_asker);
-        _asker == _technician ? user().endPause(_technician) : user().endPauseFor(_asker);
+        // Their name stood beside it.
+        if (auto& word = user().words[_asker]; _hasCustomer && word == Word::Trusted) word = Word::Allowed;
+        user().endPauseFor(_asker);
         user().hasRefused &= !_hasCustomer;
     }
     void leave() {

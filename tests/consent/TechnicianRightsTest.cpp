@@ -534,6 +534,44 @@ TEST_CASE("A click on Resume beside a colleague's name does not let in who was p
     CHECK(gate.rights->isAsked(Question::Control));
 }
 
+TEST_CASE("Who was paused on hold is paused in an agent's next session, though a colleague was let in") {
+    Gate gate(false);
+    gate.meet("Paula", "Anna");
+    gate.rights->setAsker("Carl");
+    REQUIRE(gate.rights->require(Question::Control));
+    REQUIRE(gate.answer(Question::Control, Answer::Yes));
+    gate.rights->say(No::Paused);
+    gate.rights->resume({}, "Carl");
+    const auto [next, allowed] =
+        GENERATE(table<std::string, std::string>({{"Anna", ""}, {"Carl", "control files"}}));
+    gate.store->clear();
+    gate.word("Paula").keepForNext();
+    gate.restart();
+    gate.meet("Paula", next);
+    CHECK(gate.allowed() == allowed);
+}
+
+TEST_CASE("Who was paused under their own name stays out when another one is resumed") {
+    Gate gate(false);
+    gate.meet("Paula", "Anna");
+    REQUIRE(gate.rights->require(Question::Control));
+    REQUIRE(gate.answer(Question::Control, Answer::Yes));
+    gate.rights->setAsker("Carl");
+    REQUIRE(gate.rights->require(Question::Control));
+    REQUIRE(gate.answer(Question::Control, Answer::Yes));
+    gate.rights->say(No::Paused);
+    gate.rights->setTechnician("Anna");
+    gate.rights->resume({}, "Anna");
+    REQUIRE(gate.allowed() == "control files");
+    if (GENERATE(false, true)) {
+        gate.store->clear();
+        gate.word("Paula").keepForNext();
+        gate.restart();
+    }
+    gate.meet("Paula", "Carl");
+    CHECK(gate.allowed() == "");
+}
+
 TEST_CASE("A no holds for whoever has asked while the question was open") {
     Gate gate;
     const auto question = GENERATE(Question::Control, Question::Files);

@@ -310,6 +310,32 @@ TEST_CASE("Nothing that a technician does with the mouse reaches the client's ow
     CHECK(Installation::waitFor([] { return pointer() == "x:310 y:310\n"; }));
 }
 
+TEST_CASE("Nobody takes the keyboard from who has to look up a password for the agent") {
+    const TestMachine machine;
+    const MachineScreen screen;
+    const auto tray = built("tests/VeyradeskUnattendedUi.exe");
+    std::filesystem::copy_file(built("tests/HungWindow"), tray,
+                               std::filesystem::copy_options::overwrite_existing);
+    runOnHost(tray + " 0 0 200 200 > /dev/null 2>&1 &");
+    constexpr auto search = "xdotool search --sync --onlyvisible --class hung ";
+    runOnHost(search + std::string("windowfocus --sync 2> /dev/null"));
+    const Technician technician;
+    REQUIRE(technician.server->Start());
+    CustomerHand().moveMouse(-10, -10);
+    const auto place = pointer();
+    std::this_thread::sleep_for(std::chrono::seconds(7));
+    technician.mouse(Mouse::Press, Mouse::Left, 300, 300);
+    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    CHECK(pointer() == place);
+    runOnHost(search + std::string("windowkill"));
+    technician.mouse(Mouse::Move, 0, 310, 310);
+    CHECK(Installation::waitFor([&] {
+        technician.mouse(Mouse::Move, 0, 310, 310);
+        return pointer() == "x:310 y:310\n";
+    }));
+    std::filesystem::remove(tray);
+}
+
 TEST_CASE("A backlog loses moves that another one follows, and nothing else") {
     const TestMachine machine;
     const MachineScreen screen;

@@ -11,9 +11,10 @@
 namespace customersplace {
 namespace {
 
-bool isOurs(HWND window) {
+bool isOurs(HWND window, DWORD* owner = nullptr) {
     DWORD process = 0;
     if (!window || !GetWindowThreadProcessId(window, &process)) return false;
+    if (owner) *owner = process;
     // The windows of this process only show what the technician paints.
     if (process == GetCurrentProcessId()) return false;
     using helper::ApplicationType;
@@ -36,6 +37,15 @@ bool hasPointer() {
 
 bool isInFront() {
     return isOurs(GetForegroundWindow());
+}
+
+bool isTrayInFront() {
+    using helper::ApplicationType;
+    DWORD process = 0;
+    if (!isOurs(GetForegroundWindow(), &process)) return false;
+    const auto program = common::wts::GetProcessImagePath(process).filename();
+    return program == helper::GetExecutableName(ApplicationType::UnattendedUi) ||
+           program == helper::GetExecutableName(ApplicationType::CustomerAttendedAppUi);
 }
 
 bool isCoveredBy(const RECT& painting) {

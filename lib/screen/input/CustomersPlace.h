@@ -13,6 +13,8 @@ bool isMetBy(const QDMMouseInput& step);
 bool hasPointer();
 // Whether it has the keyboard.
 bool isInFront();
+// The same for a window of an agent's icon, where passwords are typed.
+bool isTrayInFront();
 // Whether any of them would lose something to what is painted there. Those without a title come back to the
 // top by themselves.
 bool isCoveredBy(const RECT& painting);

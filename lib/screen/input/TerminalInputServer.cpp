@@ -11,6 +11,8 @@ constexpr char tag[] = "TISrv", facility[] = "CQDMTerminalInputServer";
 // The customer's last touch counts longer where the pointer lies on the client's own windows. A technician
 // can't put it there, and the customer may be reading what the button says.
 constexpr std::uint64_t overrideAtWindowsMs = 6000;
+// Who looks up a password would go on typing it in another window, which the technician sees.
+constexpr std::uint64_t overrideAtTrayMs = 60'000;
 constexpr std::chrono::milliseconds releasePeriod(50);
 // With so many events waiting, moves are left out that another move follows.
 constexpr std::size_t backlog = 6;
@@ -98,11 +100,12 @@ bool CQDMTerminalInputServer::isRunning() const {
 }
 
 bool CQDMTerminalInputServer::isOverridden() const {
-    const auto isAtWindows = [this] {
-        const auto lastTouch = _hook.GetLastLocalTick();
-        return GetTickCount64() - lastTouch <= overrideAtWindowsMs && customersplace::hasPointer();
-    };
-    return _hasLocalPriority && (_hook.isInUse() || isAtWindows());
+    if (!_hasLocalPriority) return false;
+    if (_hook.isInUse()) return true;
+    const auto lastTouch = _hook.GetLastLocalTick();
+    const auto untouched = GetTickCount64() - lastTouch;
+    return (untouched <= overrideAtWindowsMs && customersplace::hasPointer()) ||
+           (untouched <= overrideAtTrayMs && customersplace::isTrayInFront());
 }
 
 // A button that stayed down would swallow the customer's clicks.
