@@ -115,7 +115,8 @@ void TechnicianRights::endPause(std::optional<std::int64_t> known) {
     if (!_word.takeBack(No::Paused, known) || !_answers.isPaused()) return;
     // It was for all, and its end is for whose name stood beside it.
     _answers.endYesBut(asker());
-    keepForOthers(pause);
+    // In a session that the customer has begun, there may never have been anybody else.
+    if (!_hasCustomer || asker() != technician()) keepForOthers(pause);
     _answers.setPaused(false);
     // Their rest is over, and they are asked now for whoever had to spare them that.
     _word.takeBack(No::ToControl);

@@ -534,6 +534,15 @@ TEST_CASE("A click on Resume beside a colleague's name does not let in who was p
     CHECK(gate.rights->isAsked(Question::Control));
 }
 
+TEST_CASE("Who pauses to type a password has refused nobody") {
+    Gate gate;
+    gate.meet("Paula", "Anna");
+    gate.rights->say(No::Paused);
+    gate.rights->resume({}, "Anna");
+    CHECK(gate.allowed() == "control ");
+    CHECK_FALSE(gate.rights->hasRefusedAnybody());
+}
+
 TEST_CASE("Who was paused on hold is paused in an agent's next session, though a colleague was let in") {
     Gate gate(false);
     gate.meet("Paula", "Anna");
