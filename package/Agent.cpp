@@ -289,11 +289,12 @@ void takeSettings(const std::wstring& serviceName, const fs::path& staging, cons
         require(common::replaceFile(path, common::readOwnFile(folder / name)));
         return path;
     };
-    common::JsonFileParams agents(copy(common::agentFile), access);
-    require(agents.setValues(values));
+    require(common::JsonFileParams(copy(common::agentFile), access).setValues(values));
     // The agent's first start writes it, and looks there when its own file is lost.
     constexpr auto mandatory = "mandatory.json";
-    if (fs::exists(folder / mandatory)) require(common::MandatoryParams::write(agents, copy(mandatory)));
+    common::MemoryParams said;
+    for (const auto& [key, value] : values) said.setValue(key, value);
+    if (fs::exists(folder / mandatory)) require(common::MandatoryParams::write(said, copy(mandatory)));
     // On a slow disk Windows has started it again by now. It would write its former settings back.
     if (!serviceName.empty()) stopForRestart(serviceName, folder);
     replacePrograms(staging, folder);

@@ -159,8 +159,9 @@ void AppletUiProvider::open(Dialog* dialog) {
     _questions.insert(dialog);
     QObject::connect(dialog, &QDialog::finished, &_context, [this, dialog](int answer) {
         // Who refuses a technician something, or leaves, is not shown what he has sent meanwhile.
-        const bool isNo = answer == QDialog::Accepted ? dialog->inherits("EndSessionConfirmationDialog")
-                                                      : dialog->inherits("PermissionDialog");
+        const bool isNo = answer == QDialog::Accepted
+                              ? qobject_cast<EndSessionConfirmationDialog*>(dialog) != nullptr
+                              : qobject_cast<PermissionDialog*>(dialog) != nullptr;
         if (isNo) _waitingPages.clear();
         _questions.erase(dialog);
         tellQuestions();

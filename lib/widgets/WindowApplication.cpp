@@ -121,7 +121,6 @@ protected:
             case QEvent::MouseButtonRelease:
             case QEvent::MouseButtonDblClick:
             case QEvent::KeyPress:
-            case QEvent::ShortcutOverride:
                 return !isDesktopThere();
             default:
                 return false;

@@ -85,12 +85,12 @@ void LastWord::look() {
     }
     const auto others = helper::findNeighbours();
     _others.insert(others.begin(), others.end());
-    // Whoever is being helped by another client may only be watching.
-    const auto isPeoples = [](const std::filesystem::path& folder) {
+    // Who is helped in a client of their own may touch nothing for long, and is still there.
+    const auto isNoAgents = [](const std::filesystem::path& folder) {
         std::error_code missing;
         return !exists(folder / common::agentFile, missing);
     };
-    if (hasGone() && helper::findAnswering(others, isPeoples).empty()) forget();
+    if (hasGone() && helper::findAnswering(others, isNoAgents).empty()) forget();
 }
 
 void LastWord::hear(const CustomersWord& other) const {

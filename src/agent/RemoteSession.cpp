@@ -53,8 +53,8 @@ void RemoteSession::keepWord(bool hasEnded) {
     if (hasParameters()) return;
     // Who begins the sessions wants the next one. But the agent may soon be one for technicians again.
     if (_host.params.getBool(param::Offline, false)) {
-        if (!hasEnded) return;
-        for (const auto& word : consent::CustomersWord::ofEverybody()) word.forget();
+        for (const auto& word : consent::CustomersWord::ofEverybody())
+            hasEnded ? word.forget() : word.keepForNext();
         return;
     }
     _lastWord = std::make_unique<LastWord>(_host.queue, _host.safeStore, [this] {

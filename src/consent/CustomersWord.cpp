@@ -175,9 +175,12 @@ void CustomersWord::forget() const {
 void CustomersWord::keepForNext() const {
     listen();
     if (const auto latest = lastNo()) _own.add(No::ToSomebody, *latest);
+    std::error_code missing;
     for (const auto no : {No::Declined, No::Paused, No::Ended, No::Leaving}) {
         // The clock may have been set back since.
         if (const auto said = last(no); said && said != Noes::timeOf(lastYes())) setLetIn({});
+        // Where that one has found no room.
+        if (!_own.stands(No::ToSomebody)) rename(_own.fileOf(no), _own.fileOf(No::ToSomebody), missing);
         _own.takeBack(no);
     }
 }

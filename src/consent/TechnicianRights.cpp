@@ -115,7 +115,7 @@ void TechnicianRights::endPause(std::optional<std::int64_t> known) {
     if (!_word.takeBack(No::Paused, known) || !_answers.isPaused()) return;
     // It was for all, and its end is for whose name stood beside it.
     _answers.endYesBut(asker());
-    // In a session that the customer has begun, there may never have been anybody else.
+    // Who pauses to type a password, and goes on with the same technician, has refused nobody.
     if (!_hasCustomer || asker() != technician()) keepForOthers(pause);
     _answers.setPaused(false);
     // Their rest is over, and they are asked now for whoever had to spare them that.

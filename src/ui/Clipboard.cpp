@@ -36,6 +36,7 @@ Clipboard::~Clipboard() {
 
 void Clipboard::enableSync(bool enable) {
     const bool wasEnabled = std::exchange(_isSyncEnabled, enable);
+    _waiting.reset();
     _logger.debug("Clipboard sync state changed. Prev State%s Actual State: %s", toString(wasEnabled),
                   toString(enable));
     if (enable) {
@@ -66,6 +67,7 @@ void Clipboard::skip() {
 
 void Clipboard::poll() {
     if (!_isSyncEnabled) return;
+    if (_waiting && isDesktopThere()) write(*std::exchange(_waiting, std::nullopt));
     if (_reading.valid() && _reading.wait_for(std::chrono::seconds(0)) == std::future_status::ready)
         report(_reading.get());
     // Asked for first: what is copied meanwhile is newer.
@@ -97,7 +99,9 @@ bool Clipboard::setText(const std::string& text) {
         _logger.warning("Cant set text to clipboard, sync turned off.");
         return false;
     }
-    return isDesktopThere() && write(text);
+    if (isDesktopThere()) return write(text);
+    _waiting = text;
+    return false;
 }
 
 bool Clipboard::write(const std::string& text) {

@@ -50,6 +50,8 @@ private:
     common::Logger _logger{"Clipboard"};
     const std::unique_ptr<common::ITaskQueue> _queue;
     bool _isSyncEnabled = false;
+    // Has come while the user's screen was closed.
+    std::optional<std::string> _waiting;
     // Of the last change that was made or seen here.
     std::uint64_t _lastSequenceNumber = 0;
     // When the last poll was, and the last one before the change that is still to be read.

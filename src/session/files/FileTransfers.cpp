@@ -234,10 +234,12 @@ void FileTransfers::onEvent(const FileTransferEventPayload& event, const std::st
 void FileTransfers::addOffered(const FileOffered& offered, const std::string& technician, std::int64_t time,
                                bool isHistory) {
     constexpr std::int64_t kibibyte = 1024;
+    // Its end says what it is.
+    constexpr std::size_t longestFileName = 1000;
     FileTransferInfo info;
     info.isAutoDownload = false;
     info.guid = beginningOf(offered.guid());
-    info.name = info.path = fileName(beginningOf(offered.name()));
+    info.name = info.path = fileName(beginningOf(offered.name(), longestFileName));
     info.size = offered.size_kib() * kibibyte;
     info.transferType = static_cast<std::int32_t>(TransferType::Offered);
     info.status = Status::New;
