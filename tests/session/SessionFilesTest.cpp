@@ -655,7 +655,7 @@ TEST_CASE("A technician's file needs nobody to take it where nobody sits") {
     session.rights->require(Question::Control);
     session.settle();
     CHECK(session.done() == Lines{"stop a"});
-    session.answer(Question::Control, Answer::Silence);
+    session.answer(Question::Control, Answer::Yes);
     CHECK(session.done() == Lines{"download a to /home/anna/notes.txt"});
     // Nobody would choose another place.
     session.told();
