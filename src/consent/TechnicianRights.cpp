@@ -188,6 +188,8 @@ void TechnicianRights::setCustomer(const std::string& user, bool isAway) {
     _answers.setCustomer(user);
     if (!user.empty() && user != former) {
         const auto formerWord = std::exchange(_word, _wordOf(user));
+        // What the former one has heard is news to them.
+        _heard.reset();
         _word.keepRoom();
         // With an agent, whoever sits there may only have changed to their own account.
         if (!_hasCustomer && formerWord.folder() != _word.folder()) _word.hear(formerWord);

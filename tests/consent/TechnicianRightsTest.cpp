@@ -905,3 +905,23 @@ TEST_CASE("At an agent's that nobody sits at, whoever takes over need not ask") 
     CHECK(gate.allowed() == "");
     CHECK(gate.rights->isAsked(Question::Control));
 }
+
+TEST_CASE("A no reaches whom the session comes to next, also by way of another user") {
+    Gate gate(false);
+    const auto letIn = [&](const std::string& user) {
+        gate.meet(user, "Eve");
+        REQUIRE(gate.rights->require(Question::Control));
+        REQUIRE(gate.answer(Question::Control, Answer::Yes));
+        CHECK(gate.rights->may(Right::Control));
+    };
+    letIn("Mike");
+    letIn("Kate");
+    gate.rights->say(No::Paused);
+    const bool isDirect = GENERATE(true, false);
+    if (!isDirect) gate.meet("Paula", "Eve");
+    gate.meet("Mike", "Eve");
+    CHECK_FALSE(gate.rights->may(Right::SeeScreen));
+    CHECK(gate.rights->stands(Obstacle::Paused));
+    gate.rights->resume({}, "Eve");
+    CHECK(gate.rights->may(Right::Control));
+}

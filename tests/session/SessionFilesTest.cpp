@@ -680,17 +680,18 @@ TEST_CASE("A technician's file needs nobody to take it where nobody sits") {
     CHECK_FALSE(refused.shown("third").isAutoDownload);
 
     // Somebody who was asked may sit there, or not.
+    FileSession asked({}, SessionHost::Agent);
     const auto answer = [&](Answer what) {
-        session.rights->require(Question::Control);
-        return session.rights->hear(Question::Control, what, session.rights->show(Question::Control));
+        asked.rights->require(Question::Control);
+        return asked.rights->hear(Question::Control, what, asked.rights->show(Question::Control));
     };
     REQUIRE(answer(Answer::Silence));
-    session.happens(offered("b"));
-    CHECK(session.shown("b").isAutoDownload);
+    asked.happens(offered("b"));
+    CHECK(asked.shown("b").isAutoDownload);
     REQUIRE(answer(Answer::Yes));
-    session.happens(offered("c"));
+    asked.happens(offered("c"));
     // Nor is one taken that has not begun by then.
-    for (const auto* const guid : {"b", "c"}) CHECK_FALSE(session.shown(guid).isAutoDownload);
+    for (const auto* const guid : {"b", "c"}) CHECK_FALSE(asked.shown(guid).isAutoDownload);
 }
 
 TEST_CASE("What a technician has sent before a pause is not taken when the customer lets in a colleague") {
