@@ -91,7 +91,10 @@ LoginController::LoginController(ISessionController& session, consent::Technicia
     // Nor has who works there. This asks for every process.
     _worker.run([] { return hasUser() && !common::util::isUserAway(common::util::getConsoleLogonState()); },
                 [this](bool isInUse) {
-                    if (isInUse) takeBack();
+                    if (!isInUse) return;
+                    takeBack();
+                    // Who closes the screen from now on has left it.
+                    _safeStore.removeValue(closedKey);
                 });
     _logonScreen.look();
     _sessionChanges = common::events::subscribeTo<common::events::LogonSessionChangeEvent>(
