@@ -431,6 +431,7 @@ void install(const std::string& settingsUrl, const common::IParams& starter, con
             common::JsonFileParams(text::toWide((folder / common::agentFile).string()),
                                    common::IParams::AccessLevel::ReadWrite)
                 .setBool(param::HasRefused, true);
+        if (isNew) order.check();
         registerAgent(folder, starter);
         if (isNew) order.check();
         common::util::settleUpdate(folder);
