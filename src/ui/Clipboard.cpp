@@ -99,9 +99,9 @@ bool Clipboard::setText(const std::string& text) {
         _logger.warning("Cant set text to clipboard, sync turned off.");
         return false;
     }
-    if (isDesktopThere()) return write(text);
-    _waiting = text;
-    return false;
+    const bool isThere = isDesktopThere();
+    _waiting = isThere ? std::nullopt : std::optional(text);
+    return isThere && write(text);
 }
 
 bool Clipboard::write(const std::string& text) {

@@ -733,6 +733,21 @@ TEST_CASE_METHOD(Windows, "who can't see the sharing bar has no technician, thou
     service.hear<ProcessVersionResponse>();
 }
 
+TEST_CASE_METHOD(Windows,
+                 "who has closed the screen finds there what was copied for them, and tells nothing") {
+    service.say(EnableClipboardSyncRequest{true});
+    client.play("lock");
+    service.say(SetTextClipboardRequest{"for whoever comes back", true});
+    CHECK_FALSE(service.hear<SetTextClipboardResponse>().forcePaste);
+    // Another user does, who works here meanwhile.
+    run("printf private | xclip -selection clipboard -i > /dev/null");
+    CHECK(service.hearsNothing<ClipboardChanged>(1500ms));
+    CHECK(pasted() == "private");
+    client.play("unlock");
+    CHECK(Installation::waitFor([] { return pasted() == "for whoever comes back"; }, 5s));
+    CHECK(service.hearsNothing<ClipboardChanged>(500ms));
+}
+
 TEST_CASE_METHOD(Windows, "no page opens while the customer is typing elsewhere") {
     const CustomerHand customer;
     const auto isOpen = [&] { return client.play("journal").find("service.test/page") != std::string::npos; };

@@ -11,10 +11,9 @@
 namespace customersplace {
 namespace {
 
-bool isOurs(HWND window, DWORD* owner = nullptr) {
+bool isOurs(HWND window) {
     DWORD process = 0;
     if (!window || !GetWindowThreadProcessId(window, &process)) return false;
-    if (owner) *owner = process;
     // The windows of this process only show what the technician paints.
     if (process == GetCurrentProcessId()) return false;
     using helper::ApplicationType;
@@ -41,8 +40,9 @@ bool isInFront() {
 
 bool isTrayInFront() {
     using helper::ApplicationType;
+    const HWND window = GetForegroundWindow();
     DWORD process = 0;
-    if (!isOurs(GetForegroundWindow(), &process)) return false;
+    if (!isOurs(window) || !GetWindowThreadProcessId(window, &process)) return false;
     const auto program = common::wts::GetProcessImagePath(process).filename();
     return program == helper::GetExecutableName(ApplicationType::UnattendedUi) ||
            program == helper::GetExecutableName(ApplicationType::CustomerAttendedAppUi);
