@@ -78,8 +78,8 @@ JSON_RECORD(FileTransferCancelled, fileGuid)
 JSON_RECORD(FileTransferDownload, fileGuid, path, mayReplace)
 JSON_RECORD(ConnectionStateChanged, state)
 JSON_RECORD(QuestionsOnScreen, areOpen)
-JSON_RECORD(TechnicianAccess, isThere, seesScreen, isPaused, isRefused, isKeptOut, technician, recipient,
-            number, click)
+JSON_RECORD(TechnicianAccess, isThere, seesScreen, isPaused, isRefused, isKeptOut, isAnswerDue, technician,
+            recipient, number, click)
 JSON_RECORD(AccessShown, number)
 
 } // namespace interprocess::ipcmessages

@@ -194,8 +194,8 @@ void AppletUiProvider::showInTurn(Dialog* dialog, QDeadlineTimer end) {
     });
 }
 
-// It goes when somebody else helps by now, who waits for an answer of their own. But technicians who take
-// turns must keep nobody from answering.
+// It goes when somebody else helps by now. But technicians who take turns, and both wait for an answer, must
+// keep nobody from giving one.
 void AppletUiProvider::ask(PermissionDialog* dialog, const std::string& agentName) {
     QObject::connect(dialog, &PermissionDialog::touched, &_context, [this, dialog] {
         // The key that closes it comes to it once more.
@@ -205,14 +205,15 @@ void AppletUiProvider::ask(PermissionDialog* dialog, const std::string& agentNam
     if (_isSomebodyThere && qobject_cast<RemoteControlPermissionDialog*>(dialog)) dialog->waitForAnswer();
     open(dialog);
     auto* const watch = new QTimer(dialog);
-    QObject::connect(watch, &QTimer::timeout, &_context, [this, dialog, watch, agentName] {
-        watch->setInterval(1000);
-        if (_access.technician.empty() || _access.technician == agentName || !_questions.count(dialog))
-            return;
-        withdraw(dialog);
-        tellQuestions();
-    });
-    watch->start(answerMs);
+    QObject::connect(
+        watch, &QTimer::timeout, &_context, [this, dialog, agentName, end = QDeadlineTimer(answerMs)] {
+            const bool isForOther = !_access.technician.empty() && _access.technician != agentName;
+            if (!isForOther || (_access.isAnswerDue && !end.hasExpired()) || !_questions.count(dialog))
+                return;
+            withdraw(dialog);
+            tellQuestions();
+        });
+    watch->start(lookMs);
 }
 
 void AppletUiProvider::showProxyCredentialsDialog(const std::wstring& refusedUser, const std::wstring&,

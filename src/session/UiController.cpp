@@ -185,6 +185,8 @@ void UiController::tellAccess() {
     access.isPaused = isPaused;
     access.isRefused = !_rights.isSilenceYes();
     access.isKeptOut = !isLetIn && access.isRefused;
+    access.isAnswerDue =
+        _rights.isAsked(consent::Question::Control) || _rights.isAsked(consent::Question::Files);
     access.technician = _rights.asker();
     access.recipient = _rights.recipient();
     access.number = ++_access;

@@ -108,8 +108,8 @@ const std::string messages[] = {
     R"({"state":2,"$":"ConnectionStateChanged"})",
     R"({"$":"AwsHealthCheckStarted"})",
     R"({"areOpen":true,"$":"QuestionsOnScreen"})",
-    R"({"isThere":true,"seesScreen":true,"isPaused":true,"isRefused":true,"isKeptOut":true,"technician":"Ann",)"
-    R"("recipient":"Ben","number":5,"click":2,"$":"TechnicianAccess"})",
+    R"({"isThere":true,"seesScreen":true,"isPaused":true,"isRefused":true,"isKeptOut":true,"isAnswerDue":true,)"
+    R"("technician":"Ann","recipient":"Ben","number":5,"click":2,"$":"TechnicianAccess"})",
     R"({"number":5,"$":"AccessShown"})",
 };
 

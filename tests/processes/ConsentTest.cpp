@@ -274,6 +274,21 @@ TEST_CASE("Who takes over need not wait for an answer to somebody else") {
     CHECK_FALSE(isAskedFor("Eve"));
 }
 
+TEST_CASE("A question for who has left again is not in the way of who helps") {
+    const ScreenSession session("1280x800", {}, ScreenSession::Client::Whole);
+    session.backend.tell("pick-up 1 Anna");
+    session.backend.tell("ask 1 Anna");
+    REQUIRE(Installation::waitFor([] { return isAskedFor("Anna"); }));
+    std::this_thread::sleep_for(1s);
+    runOnHost("xdotool key Tab Return");
+    REQUIRE(Installation::waitFor([] { return !isAskedFor("Anna"); }));
+    session.backend.tell("hand-over 1 Dora");
+    REQUIRE(Installation::waitFor([] { return isAskedFor("Dora"); }));
+    session.backend.tell("hand-over 1 Anna");
+    CHECK(Installation::waitFor([] { return !isAskedFor("Dora"); }, 4s));
+    CHECK_FALSE(isAskedFor("Anna"));
+}
+
 TEST_CASE("What a technician clicks and types in the customer's chat does nothing there") {
     const ScreenSession session("1280x800", {}, ScreenSession::Client::Whole);
     const TechnicianAtWork technician(session);

@@ -761,6 +761,29 @@ TEST_CASE_METHOD(Windows, "no page opens while the customer is typing elsewhere"
     CHECK(Installation::waitFor(isOpen, 6s));
 }
 
+TEST_CASE_METHOD(Windows, "who rests while typing goes on nowhere else, when the technician opens the chat") {
+    const CustomerHand customer;
+    const auto chat = run("xdotool getactivewindow");
+    TechnicianAccess access{true};
+    access.technician = "Ann";
+    service.say(access);
+    const Cover program("-geometry 20x5+0+0");
+    const auto openChatAfter = [&](std::chrono::milliseconds rest) {
+        REQUIRE(Installation::waitFor(
+            [] { return run("wmctrl -a cover"), titleOfActiveWindow().find("cover") == 0; }));
+        customer.tap(38);
+        std::this_thread::sleep_for(rest);
+        run("wmctrl -i -a " + chat);
+        REQUIRE(chatIsActive());
+        press("H i Return");
+    };
+    openChatAfter(2500ms);
+    CHECK(service.hearsNothing<ChatMessage>(1s));
+    // Their own hand leads there.
+    openChatAfter(300ms);
+    CHECK(service.hear<ChatMessage>().message.value == "Hi");
+}
+
 TEST_CASE_METHOD(Windows, "who types in another program has answered no question") {
     const Cover program("-geometry 20x5+0+0");
     const auto isInUse = [] { return titleOfActiveWindow().find("cover") == 0; };

@@ -82,6 +82,8 @@ struct TechnicianAccess {
     bool isRefused = false;
     // Who has the session, whoever else could come back to it.
     bool isKeptOut = false;
+    // The customer has to let in somebody, or allow them more.
+    bool isAnswerDue = false;
     // For whom the customer answers now.
     std::string technician{};
     // Who gets the files that they send now.

@@ -28,6 +28,8 @@ constexpr QSize iconSize(16, 16);
 constexpr QSize logoSize(100, 42);
 constexpr int scrollDelayMs = 100;
 constexpr qint64 unreadMs = 800;
+// Who has rested for longer is not in the middle of a word.
+constexpr std::uint64_t typesOnMs = 60'000;
 
 } // namespace
 
@@ -151,6 +153,7 @@ QToolButton* MainWindow::createButton(const char* name, const QString& text, con
 }
 
 void MainWindow::showAccess(const interprocess::ipcmessages::TechnicianAccess& access) {
+    _isTechnicianThere = access.isThere;
     _isTechnicianKeptOut = access.isPaused || access.isKeptOut;
     _input->setRecipient(access.recipient);
     _pauseButton->setEnabled(access.isThere);
@@ -169,7 +172,7 @@ void MainWindow::openToWrite() {
     bringCustomerTo(*this);
     comeForward(*this);
     activateWindow();
-    _input->takeFocus();
+    takeKeyboard();
 }
 
 bool MainWindow::lookForNews() {
@@ -194,11 +197,19 @@ void MainWindow::showNow() {
     if (!_options.chatEnabled) return;
     const bool wasRead = canBeRead(*this);
     if (comeForward(*this)) {
-        _input->takeFocus();
+        takeKeyboard();
     } else if (!wasRead) {
         _sinceCovered.start();
         windowHandle()->installEventFilter(this);
     }
+}
+
+// Who has clicked on what lay there before types on for that one: it may be a password. So does who was
+// typing elsewhere a moment ago, when the technician opens the chat.
+void MainWindow::takeKeyboard() {
+    const auto untouched = GetTickCount64() - _hand.GetLastLocalTick();
+    const bool isTakenHere = _isTechnicianThere && !_hand.isInUse() && untouched < typesOnMs;
+    isTakenHere || hasJustCome() ? setFocus() : _input->takeFocus();
 }
 
 bool MainWindow::hasJustCome() const {
@@ -303,9 +314,7 @@ void MainWindow::showEvent(QShowEvent* event) {
 }
 
 void MainWindow::changeEvent(QEvent* event) {
-    // Who has clicked on what lay there before types on for that one: it may be a password.
-    if (event->type() == QEvent::ActivationChange && isActiveWindow())
-        hasJustCome() ? setFocus() : _input->takeFocus();
+    if (event->type() == QEvent::ActivationChange && isActiveWindow()) takeKeyboard();
     QDialog::changeEvent(event);
 }
 
