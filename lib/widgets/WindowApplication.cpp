@@ -4,6 +4,7 @@
 #include <QAbstractButton>
 #include <QAbstractNativeEventFilter>
 #include <QDebug>
+#include <QElapsedTimer>
 #include <QFont>
 #include <QIcon>
 #include <QKeyEvent>
@@ -11,10 +12,13 @@
 #include <QTranslator>
 
 #include "screen/input/InputDesktop.h"
+#include "screen/input/InputHook.h"
 #include "screen/input/Marker.h"
+#include "sysinfoapi.h"
 #include "widgets/Resources.h"
 #include "widgets/WindowStyle.h"
 #include "wingdi.h"
+#include "winuser.h"
 
 namespace {
 
@@ -109,6 +113,54 @@ public:
     }
 };
 
+// A technician can bring these windows the keyboard, by closing what had it, too. Who was typing there and
+// has only rested types on, and has neither read what is asked here nor means their password for the chat. So
+// their keys count once they have paused again, and looked up.
+class IgnoresWhoTypesOn final : public QObject {
+public:
+    explicit IgnoresWhoTypesOn(QGuiApplication& application) : QObject(&application) {
+        connect(&application, &QGuiApplication::applicationStateChanged, this, [this](auto state) {
+            const auto lastTouch = _hand.GetLastLocalTick();
+            const bool isByOthers = areOthersAtWork(lastTouch);
+            if (state == Qt::ApplicationActive)
+                _isTypingOn = isByOthers && lastTouch != _lastTouchHere;
+            else
+                _lastTouchHere = isByOthers && !_isTypingOn ? lastTouch : 0;
+            _sinceKey.invalidate();
+        });
+    }
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override {
+        if (!_isTypingOn || !watched->isWindowType()) return false;
+        const bool isKey = event->type() == QEvent::KeyPress;
+        const bool hasPaused = isKey && _sinceKey.isValid() && _sinceKey.hasExpired(lookUpMs);
+        if (event->type() == QEvent::MouseButtonPress || hasPaused) _isTypingOn = false;
+        if (isKey) _sinceKey.start();
+        // A no lets nobody in.
+        return isKey && _isTypingOn && static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape;
+    }
+
+private:
+    static constexpr qint64 lookUpMs = 2000;
+
+    // Whether somebody else has touched the computer since the customer did. Who has rested for long begins
+    // anew.
+    static bool areOthersAtWork(std::uint64_t lastTouch) {
+        constexpr std::uint64_t longestRestMs = 60'000, sameTouchMs = 1000;
+        LASTINPUTINFO last{sizeof last, 0};
+        const auto now = GetTickCount64();
+        return now - lastTouch < longestRestMs && GetLastInputInfo(&last) &&
+               now - lastTouch > static_cast<DWORD>(now) - last.dwTime + sameTouchMs;
+    }
+
+    const CQDMTerminalInputHookHelper _hand{this};
+    bool _isTypingOn = false;
+    // Where others have taken the keyboard from here, the customer is still here until they touch something.
+    std::uint64_t _lastTouchHere = 0;
+    QElapsedTimer _sinceKey;
+};
+
 // Users who take turns at the computer share its screen, and may see the windows of one who is away.
 class IgnoresStrangers final : public QObject {
 public:
@@ -148,6 +200,7 @@ std::unique_ptr<QApplication> createWindowApplication(int& argumentCount, char**
     application->installEventFilter(new ButtonPresses(application.get()));
     // Who comes last is asked first.
     application->installEventFilter(new IgnoresStrangers(application.get()));
+    application->installEventFilter(new IgnoresWhoTypesOn(*application));
     auto font = QApplication::font();
     font.setPointSize(fontSize);
     QApplication::setFont(font);

@@ -153,6 +153,14 @@ HANDLE SetClipboardData(UINT format, HANDLE memory);
 // it. Whoever wants to know shows all here that the thread receives, in its order.
 LPARAM GetMessageExtraInfo(const void* message);
 
+// When anybody last touched mouse or keyboard, be it a program.
+struct LASTINPUTINFO {
+    UINT cbSize;
+    // As GetTickCount was then.
+    DWORD dwTime;
+};
+BOOL GetLastInputInfo(LASTINPUTINFO* info);
+
 constexpr DWORD MOUSEEVENTF_MOVE = 0x0001;
 constexpr DWORD MOUSEEVENTF_LEFTDOWN = 0x0002;
 constexpr DWORD MOUSEEVENTF_LEFTUP = 0x0004;

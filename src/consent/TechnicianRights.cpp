@@ -335,7 +335,8 @@ bool TechnicianRights::hear(Question question, Answer answer, const std::optiona
         _word.add(noTo(question));
         // Somebody who has a yes may have asked under another name that looks like their own.
         if (question == Question::Control) _answers.endYesBut({});
-        if (question == Question::Control || question == Question::Files) _word.add(No::ToSomebody);
+        // The system's own prompt is easily declined by mistake.
+        if (question != Question::Elevation) _word.add(No::ToSomebody);
         // Who has come or asked meanwhile meets the rest, too.
         if (isAnswerDue(question)) require(question);
     }

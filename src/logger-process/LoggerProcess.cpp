@@ -61,6 +61,7 @@ std::unique_ptr<common::ProcessMutex> becomeTheInstance() {
     });
     look.start(lookMs);
     QTimer::singleShot(longestLastUpload, &loop, [&] {
+        look.stop();
         // The customer's own, before the client was given more rights, would have ended by now.
         instance = tryToBecomeTheInstance(TryResult::Foreign);
         if (!instance) qWarning("Can't start more than one instance of the application.");

@@ -475,6 +475,21 @@ TEST_CASE("A no to who asks for control ends what others may read") {
     CHECK(gate.allowed() == "control ");
 }
 
+TEST_CASE("Whatever a technician was refused, an agent's next session with them begins with a pause") {
+    const auto question = GENERATE(Question::Control, Question::Files, Question::UnattendedAccess);
+    Gate gate(false);
+    gate.meet("Paula", "Anna");
+    REQUIRE(gate.rights->require(Question::Control));
+    REQUIRE(gate.answer(Question::Control, Answer::Yes));
+    REQUIRE(gate.rights->require(question));
+    REQUIRE(gate.answer(question, Answer::No));
+    gate.store->clear();
+    gate.word("Paula").keepForNext();
+    gate.restart();
+    gate.meet("Paula", "Anna");
+    CHECK(gate.rights->stands(Obstacle::Paused));
+}
+
 TEST_CASE("A yes of another user does not take back a no") {
     Gate gate(false);
     gate.meet("Paula", "Anna");

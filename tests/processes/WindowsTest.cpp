@@ -761,27 +761,46 @@ TEST_CASE_METHOD(Windows, "no page opens while the customer is typing elsewhere"
     CHECK(Installation::waitFor(isOpen, 6s));
 }
 
-TEST_CASE_METHOD(Windows, "who rests while typing goes on nowhere else, when the technician opens the chat") {
+TEST_CASE_METHOD(Windows, "who rests while typing goes on nowhere else, when a technician opens the chat") {
     const CustomerHand customer;
     const auto chat = run("xdotool getactivewindow");
-    TechnicianAccess access{true};
-    access.technician = "Ann";
-    service.say(access);
     const Cover program("-geometry 20x5+0+0");
-    const auto openChatAfter = [&](std::chrono::milliseconds rest) {
+    // The keys for "a", Tab, Return and "b".
+    const auto type = [&](std::initializer_list<xcb_keycode_t> keys) {
+        for (const auto key : keys) customer.tap(key), std::this_thread::sleep_for(100ms);
+    };
+    const auto openChat = [&](bool isByTechnician) {
         REQUIRE(Installation::waitFor(
             [] { return run("wmctrl -a cover"), titleOfActiveWindow().find("cover") == 0; }));
-        customer.tap(38);
-        std::this_thread::sleep_for(rest);
+        type({38});
+        if (isByTechnician) std::this_thread::sleep_for(2500ms), run("xdotool mousemove 50 50");
         run("wmctrl -i -a " + chat);
         REQUIRE(chatIsActive());
-        press("H i Return");
     };
-    openChatAfter(2500ms);
-    CHECK(service.hearsNothing<ChatMessage>(1s));
-    // Their own hand leads there.
-    openChatAfter(300ms);
-    CHECK(service.hear<ChatMessage>().message.value == "Hi");
+    openChat(true);
+    type({23, 38, 36});
+    service.say(RemoteControlPermissionRequest{"Ann", {}});
+    REQUIRE(dialogIsActive("“Ann” is here to help"));
+    type({23, 36});
+    CHECK(service.hearsNothing<RemoteControlPermissionResponse>(500ms));
+    // Who has looked up means what they say.
+    std::this_thread::sleep_for(2s);
+    type({23, 36});
+    CHECK_FALSE(service.hear<RemoteControlPermissionResponse>().decline);
+    CHECK(service.hearsNothing<ChatMessage>(0ms));
+    openChat(false);
+    type({56, 36});
+    CHECK(service.hear<ChatMessage>().message.value == "b");
+    // Who was writing here goes on here, whatever the technician has done elsewhere.
+    std::this_thread::sleep_for(2500ms);
+    run("xdotool mousemove 60 60");
+    run("wmctrl -a cover");
+    REQUIRE(Installation::waitFor([] { return titleOfActiveWindow().find("cover") == 0; }));
+    std::this_thread::sleep_for(500ms);
+    run("wmctrl -i -a " + chat);
+    REQUIRE(chatIsActive());
+    type({38, 36});
+    CHECK(service.hear<ChatMessage>().message.value == "a");
 }
 
 TEST_CASE_METHOD(Windows, "who types in another program has answered no question") {

@@ -208,6 +208,11 @@ TEST_CASE_METHOD(ChatFixture, "who pauses while typing in another program writes
     QTest::mouseClick(input->viewport(), Qt::LeftButton);
     QTest::keyClicks(QApplication::focusWidget(), "Hi");
     CHECK(input->toPlainText() == "Hi");
+    // Who was writing here does.
+    QTest::qWait(1000);
+    QTest::mouseClick(find<QToolButton>("pauseSession"), Qt::LeftButton);
+    QTest::keyClicks(QApplication::focusWidget(), "!");
+    CHECK(input->toPlainText() == "Hi!");
 }
 
 TEST_CASE_METHOD(ChatFixture, "who was refused brings no chat up, also where a colleague could come back") {

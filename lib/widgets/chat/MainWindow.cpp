@@ -28,8 +28,6 @@ constexpr QSize iconSize(16, 16);
 constexpr QSize logoSize(100, 42);
 constexpr int scrollDelayMs = 100;
 constexpr qint64 unreadMs = 800;
-// Who has rested for longer is not in the middle of a word.
-constexpr std::uint64_t typesOnMs = 60'000;
 
 } // namespace
 
@@ -59,8 +57,8 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
 
     _pauseButton->setEnabled(false);
     connect(_pauseButton, &QToolButton::clicked, this, [this] {
-        // Who was typing somewhere else goes on, and not here.
-        if (!_pauseButton->hasFocus()) setFocus();
+        // Who was typing somewhere else until this click goes on there, and not here.
+        if (!_pauseButton->hasFocus() && _sinceActive.elapsed() < unreadMs) setFocus();
         if (_onPause) _onPause();
     });
     connect(_endButton, &QToolButton::clicked, this, [this] { endSession(); });
@@ -153,7 +151,6 @@ QToolButton* MainWindow::createButton(const char* name, const QString& text, con
 }
 
 void MainWindow::showAccess(const interprocess::ipcmessages::TechnicianAccess& access) {
-    _isTechnicianThere = access.isThere;
     _isTechnicianKeptOut = access.isPaused || access.isKeptOut;
     _input->setRecipient(access.recipient);
     _pauseButton->setEnabled(access.isThere);
@@ -172,7 +169,7 @@ void MainWindow::openToWrite() {
     bringCustomerTo(*this);
     comeForward(*this);
     activateWindow();
-    takeKeyboard();
+    _input->takeFocus();
 }
 
 bool MainWindow::lookForNews() {
@@ -197,19 +194,11 @@ void MainWindow::showNow() {
     if (!_options.chatEnabled) return;
     const bool wasRead = canBeRead(*this);
     if (comeForward(*this)) {
-        takeKeyboard();
+        _input->takeFocus();
     } else if (!wasRead) {
         _sinceCovered.start();
         windowHandle()->installEventFilter(this);
     }
-}
-
-// Who has clicked on what lay there before types on for that one: it may be a password. So does who was
-// typing elsewhere a moment ago, when the technician opens the chat.
-void MainWindow::takeKeyboard() {
-    const auto untouched = GetTickCount64() - _hand.GetLastLocalTick();
-    const bool isTakenHere = _isTechnicianThere && !_hand.isInUse() && untouched < typesOnMs;
-    isTakenHere || hasJustCome() ? setFocus() : _input->takeFocus();
 }
 
 bool MainWindow::hasJustCome() const {
@@ -314,7 +303,11 @@ void MainWindow::showEvent(QShowEvent* event) {
 }
 
 void MainWindow::changeEvent(QEvent* event) {
-    if (event->type() == QEvent::ActivationChange && isActiveWindow()) takeKeyboard();
+    // Who has clicked on what lay there before types on for that one: it may be a password.
+    if (event->type() == QEvent::ActivationChange && isActiveWindow()) {
+        _sinceActive.start();
+        hasJustCome() ? setFocus() : _input->takeFocus();
+    }
     QDialog::changeEvent(event);
 }
 

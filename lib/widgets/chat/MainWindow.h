@@ -12,7 +12,6 @@
 #include <QToolButton>
 
 #include "interprocess/messages/AttendedMessages.h"
-#include "screen/input/InputHook.h"
 #include "widgets/AppletUiOptions.h"
 #include "widgets/ClosedByOwner.h"
 #include "widgets/chat/ChatMessageContainerWidget.h"
@@ -64,7 +63,6 @@ private:
     bool hasJustCome() const;
     QToolButton* createButton(const char* name, const QString& text, const QIcon& icon);
     void showNow();
-    void takeKeyboard();
     void setConnected(bool isConnected);
     void orderFocus(const QWidget& newest);
     bool goToLine(int step);
@@ -76,8 +74,6 @@ private:
     const QIcon _resumeIcon;
     // In the order in which the keyboard reaches them.
     QToolButton* _pauseButton;
-    bool _isTechnicianThere = false;
-    const CQDMTerminalInputHookHelper _hand{this};
     // Nobody whom the customer has let in writes there.
     bool _isTechnicianKeptOut = false;
     // What has come meanwhile did not bring the window forward.
@@ -94,6 +90,7 @@ private:
     bool _hasBeenShown = false;
     bool _hasNews = false;
     QElapsedTimer _sinceCovered;
+    QElapsedTimer _sinceActive;
     std::function<void()> _onPause;
     std::function<void()> _onProxyQuestion;
 };
