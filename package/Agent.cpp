@@ -24,7 +24,6 @@
 #include "common/params/RegistryParams.h"
 #include "system/AgentPrograms.h"
 #include "system/Cleanup.h"
-#include "system/ClientProcess.h"
 #include "system/FileLock.h"
 #include "system/FileVersion.h"
 #include "system/PrivateText.h"
@@ -46,8 +45,6 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr auto mainProgram = "VeyradeskUnattended.exe";
-// The same agent, where the customer's own settings have made it.
-constexpr auto customersProgram = "VeyradeskCustomerAttendedApp.exe";
 
 // Gone with everything in it when it has served, and before, if a package was killed here. What was replaced
 // comes back then, unless the update has been settled: the new programs have not proved themselves.
@@ -192,16 +189,6 @@ int run(const fs::path& program, const std::wstring& switches) {
     return common::util::waitForProcessExitCodeWithTimeout(process.get(), patience);
 }
 
-std::vector<DWORD> agentsIn(const fs::path& folder) {
-    auto agents = common::wts::FindProcessesByPath(folder / mainProgram);
-    if (agents.empty()) agents = common::wts::FindProcessesByPath(folder / customersProgram);
-    // Everybody can start these programs.
-    agents.erase(
-        std::remove_if(agents.begin(), agents.end(), [](DWORD id) { return !helper::isTrusted(id); }),
-        agents.end());
-    return agents;
-}
-
 // The agent makes itself a service. Where that fails it would go on as a program of this user, within reach
 // only while that one is signed in: "UserMode" says that this is no way out.
 void registerAgent(const fs::path& folder, const common::IParams& starter) {
@@ -210,8 +197,6 @@ void registerAgent(const fs::path& folder, const common::IParams& starter) {
         L" -regsvc -UserMode" + common::CommandLineParams::switchesFor(
                                     {&param::WtsStartingSessionId, &param::WtsStartingUsername}, starter));
     if (code != 0) throw std::runtime_error("The agent is no service, code " + std::to_string(code));
-    // A session that waits for this package has something to tell it.
-    for (int i = 0; i < 100 && agentsIn(folder).empty(); ++i) Sleep(100);
 }
 
 // An update that is cut short is taken back by its own process checker, so that one has to work here. As a
@@ -336,6 +321,22 @@ bool comesToWork(const std::wstring& serviceName, const fs::path& folder) {
     return fs::exists(proof);
 }
 
+// The end of each installation and update. An agent that does not work gives way to the one before it.
+void bringToWork(const std::wstring& serviceName, const fs::path& folder) {
+    const auto name = text::toUtf8(serviceName);
+    if (comesToWork(serviceName, folder)) return common::util::settleUpdate(folder);
+    if (!isInstalled(serviceName, folder)) throw std::runtime_error("It was being removed: " + name);
+    common::Logger("Update").error("The new programs do not work here, and the former ones come back");
+    stopForRestart(serviceName, folder);
+    common::util::undoUpdate(folder);
+    // At its start it would fetch again what was only cut off.
+    common::JsonFileParams file(text::toWide((folder / common::agentFile).string()),
+                                common::IParams::AccessLevel::ReadWrite);
+    file.setValue(param::UpdateTryCount, std::to_string(std::max(2, file.getInt(param::UpdateTryCount, 0))));
+    startAgain(serviceName, folder);
+    throw std::runtime_error("This package's agent does not work here: " + name);
+}
+
 // Those of this package, once they have shown that they start here.
 void bringPrograms(const fs::path& staging, const fs::path& folder) {
     if (hasNewerPrograms(folder))
@@ -364,17 +365,7 @@ void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const
     stopForRestart(serviceName, folder);
     // Not before: an agent that runs writes down what it knows.
     if (!settings.empty()) takeSettings(serviceName, staging.path, folder, settings);
-    if (comesToWork(serviceName, folder)) return common::util::settleUpdate(folder);
-    if (!isInstalled(serviceName, folder)) throw std::runtime_error("It was being removed: " + name);
-    logger.error("The new programs do not work here, and the former ones come back");
-    stopForRestart(serviceName, folder);
-    common::util::undoUpdate(folder);
-    // At its start it would fetch again what was only cut off.
-    common::JsonFileParams file(text::toWide((folder / common::agentFile).string()),
-                                common::IParams::AccessLevel::ReadWrite);
-    file.setValue(param::UpdateTryCount, std::to_string(std::max(2, file.getInt(param::UpdateTryCount, 0))));
-    startAgain(serviceName, folder);
-    throw std::runtime_error("This package's agent does not work here: " + name);
+    bringToWork(serviceName, folder);
 }
 
 } // namespace
@@ -433,8 +424,8 @@ void install(const std::string& settingsUrl, const common::IParams& starter, con
                 .setBool(param::HasRefused, true);
         if (isNew) order.check();
         registerAgent(folder, starter);
+        bringToWork(common::util::findAgentsService(folder, company), folder);
         if (isNew) order.check();
-        common::util::settleUpdate(folder);
     } catch (const std::exception&) {
         if (isNew) takeBack(company, folder);
         throw;

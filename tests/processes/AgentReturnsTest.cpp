@@ -226,6 +226,33 @@ TEST_CASE(
     CHECK(common::util::agentVersion(reach.folder()) == common::clientVersion);
 }
 
+TEST_CASE("An agent that crashes at its work is not installed, and gives way to what was there") {
+    const Reach reach;
+    const bool isThere = GENERATE(false, true);
+    if (isThere) {
+        reach.install("1001");
+        const ActAs administrator(platform::systemIdentity());
+        REQUIRE(common::serviceutils::StopService(Reach::serviceOf("1001"), reach.folder("1001")));
+    }
+    auto installation = std::async(std::launch::async,
+                                   [&] { return reach.installs("1001", built("tools/next-updater.exe")); });
+    while (installation.wait_for(std::chrono::milliseconds(10)) != std::future_status::ready) {
+        if (common::util::agentVersion(reach.folder("1001")) != nextVersion) continue;
+        for (const auto process : reach.machine.running(agent)) {
+            // What makes it a service works.
+            if (!contains(contentsOf("/proc/" + std::to_string(process) + "/cmdline"), "-regsvc"))
+                kill(static_cast<pid_t>(process), SIGKILL);
+        }
+    }
+    CHECK_FALSE(installation.get());
+    if (isThere) {
+        CHECK(reach.lists({"1 ", "Windows 10"}));
+        CHECK(common::util::agentVersion(reach.folder("1001")) == common::clientVersion);
+    } else {
+        CHECK(reach.isRemoved("1001"));
+    }
+}
+
 TEST_CASE("An installation that fails because its service takes too long to start leaves nothing") {
     const Reach reach;
     auto installation = std::async(std::launch::async, [&] { return reach.installs("1001"); });

@@ -286,16 +286,17 @@ TEST_CASE("An agent that does not run is removed as completely") {
     constexpr auto package = "{12345678-9ABC-DEF0-1234-56789ABCDEF0}";
     const Computer computer;
     const auto& client = computer.client;
-    for (const auto* const company : {"7001", "7002", "7003"}) {
-        computer.install(company);
+    for (const auto* const company : {"7001", "7002", "7003"}) computer.install(company);
+    const auto stop = [&](const std::string& company) {
+        {
+            const ActAs administrator(platform::systemIdentity());
+            REQUIRE(common::serviceutils::StopService(L"VDKRemoteSupport_" + text::toWide(company),
+                                                      computer.folder(company)));
+        }
+        // An agent that runs would write over it.
         const auto settings = (computer.folder(company) / "unattended.json").string();
         runOnHost("sed -i '0,/{/s/{/{\"msiinstanceguid\":\"" + std::string(package) + "\",/' '" + settings +
                   "'");
-    }
-    const auto stop = [&](const std::string& company) {
-        const ActAs administrator(platform::systemIdentity());
-        REQUIRE(common::serviceutils::StopService(L"VDKRemoteSupport_" + text::toWide(company),
-                                                  computer.folder(company)));
     };
     const auto countPackages = [&] {
         const auto journal = client.play("journal");
