@@ -321,12 +321,13 @@ bool comesToWork(const std::wstring& serviceName, const fs::path& folder) {
     return fs::exists(proof);
 }
 
-// The end of each installation and update. An agent that does not work gives way to the one before it.
+// The end of each installation and update. An agent that does not work gives way to the one before it, if
+// there is one.
 void bringToWork(const std::wstring& serviceName, const fs::path& folder) {
     const auto name = text::toUtf8(serviceName);
     if (comesToWork(serviceName, folder)) return common::util::settleUpdate(folder);
     if (!isInstalled(serviceName, folder)) throw std::runtime_error("It was being removed: " + name);
-    common::Logger("Update").error("The new programs do not work here, and the former ones come back");
+    common::Logger("Update").error("The new programs do not work here, and give way to the former ones");
     stopForRestart(serviceName, folder);
     common::util::undoUpdate(folder);
     // At its start it would fetch again what was only cut off.

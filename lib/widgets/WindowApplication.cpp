@@ -147,11 +147,11 @@ private:
     // Whether somebody else has touched the computer since the customer did. Who has rested for long begins
     // anew.
     static bool areOthersAtWork(std::uint64_t lastTouch) {
-        constexpr std::uint64_t longestRestMs = 60'000, sameTouchMs = 1000;
+        constexpr std::uint64_t longestRestMs = 60'000;
+        constexpr int sameTouchMs = 1000;
         LASTINPUTINFO last{sizeof last, 0};
-        const auto now = GetTickCount64();
-        return now - lastTouch < longestRestMs && GetLastInputInfo(&last) &&
-               now - lastTouch > static_cast<DWORD>(now) - last.dwTime + sameTouchMs;
+        return GetTickCount64() - lastTouch < longestRestMs && GetLastInputInfo(&last) &&
+               static_cast<int>(last.dwTime - static_cast<DWORD>(lastTouch)) > sameTouchMs;
     }
 
     const CQDMTerminalInputHookHelper _hand{this};

@@ -82,7 +82,7 @@ struct TechnicianAccess {
     bool isRefused = false;
     // Who has the session, whoever else could come back to it.
     bool isKeptOut = false;
-    // The customer has to let in somebody, or allow them more.
+    // Somebody waits for control or files.
     bool isAnswerDue = false;
     // For whom the customer answers now.
     std::string technician{};

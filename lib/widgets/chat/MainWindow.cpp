@@ -58,7 +58,8 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
     _pauseButton->setEnabled(false);
     connect(_pauseButton, &QToolButton::clicked, this, [this] {
         // Who was typing somewhere else until this click goes on there, and not here.
-        if (!_pauseButton->hasFocus() && _sinceActive.elapsed() < unreadMs) setFocus();
+        const bool hasJustBegun = _sinceActive.isValid() && _sinceActive.elapsed() < unreadMs;
+        if (!_pauseButton->hasFocus() && hasJustBegun) setFocus();
         if (_onPause) _onPause();
     });
     connect(_endButton, &QToolButton::clicked, this, [this] { endSession(); });

@@ -69,7 +69,8 @@ void PermissionDialog::keyPressEvent(QKeyEvent* event) {
 
 bool PermissionDialog::eventFilter(QObject* watched, QEvent* event) {
     const auto type = event->type();
-    if (type == QEvent::KeyPress || type == QEvent::MouseButtonPress ||
+    // Where a press comes too early to count, its release still tells that somebody is there.
+    if (type == QEvent::KeyPress || type == QEvent::KeyRelease || type == QEvent::MouseButtonPress ||
         type == QEvent::NonClientAreaMouseButtonPress) {
         touch();
     }
