@@ -423,7 +423,10 @@ void install(const std::string& settingsUrl, const common::IParams& starter, con
             common::JsonFileParams(text::toWide((folder / common::agentFile).string()),
                                    common::IParams::AccessLevel::ReadWrite)
                 .setBool(param::HasRefused, true);
-        if (isNew) order.check();
+        if (isNew) {
+            order.check();
+            common::appendToOwnFile(common::util::firstInstallation(folder), {});
+        }
         registerAgent(folder, starter);
         bringToWork(common::util::findAgentsService(folder, company), folder);
         if (isNew) order.check();

@@ -94,6 +94,9 @@ bool Downloader::removeFailedDownload() {
 
 void Downloader::get(const std::string& url, Got got) {
     _logger->info("GET from: %s", maskUrl(url).c_str());
+    // Nobody waits for the former one any more, which may take minutes, and as much memory as an answer may.
+    if (const auto former = _queries.find(_document); former != _queries.end()) former->second->abort();
+    _document = _nextQuery;
     auto& query = makeQuery(url, [got](IHttpQuery& answer) { got(200, answer.responseText()); });
     query.setErrorHandler([got](IHttpQuery::Error) { got(1, {}); });
     query.execute();

@@ -54,7 +54,9 @@ private:
     bool _isForService = false;
     std::filesystem::path _failedFolder;
     std::map<std::uint32_t, QtOwned<IHttpQuery>> _queries;
-    std::uint32_t _nextQuery = 0;
+    std::uint32_t _nextQuery = 1;
+    // The latest that was asked for, or 0.
+    std::uint32_t _document = 0;
 };
 
 } // namespace common

@@ -59,6 +59,10 @@ std::filesystem::path proofOfUpdate(const std::filesystem::path& folder) {
     return updateFolder(folder) / "works";
 }
 
+std::filesystem::path firstInstallation(const std::filesystem::path& folder) {
+    return updateFolder(folder) / "first";
+}
+
 bool replaceProgram(const std::filesystem::path& fresh, const std::filesystem::path& folder,
                     const std::filesystem::path& former) {
     return takePlace(text::toWide((folder / fresh.filename()).string()), text::toWide(fresh.string()),

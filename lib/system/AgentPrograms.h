@@ -28,6 +28,9 @@ std::filesystem::path updateFolder(const std::filesystem::path& folder);
 std::filesystem::path replacedPrograms(const std::filesystem::path& folder);
 // A file that tells the package so.
 std::filesystem::path proofOfUpdate(const std::filesystem::path& folder);
+// There until the package of a first installation has come to its end. An agent whose package was cut off
+// before is nobody's wish: who has asked for it has heard that it failed, or has called it off.
+std::filesystem::path firstInstallation(const std::filesystem::path& folder);
 // Puts a program into a folder. The one that stood there moves to another place on the same disk: where it
 // runs, it can neither be replaced nor deleted.
 bool replaceProgram(const std::filesystem::path& fresh, const std::filesystem::path& folder,

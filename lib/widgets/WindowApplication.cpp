@@ -114,8 +114,8 @@ public:
 };
 
 // A technician can bring these windows the keyboard, by closing what had it, too. Who was typing there and
-// has only rested types on, and has neither read what is asked here nor means their password for the chat. So
-// their keys count once they have paused again, and looked up.
+// goes on without a look has neither read what is asked here nor means their password for the chat: it is
+// dropped until they pause.
 class IgnoresWhoTypesOn final : public QObject {
 public:
     explicit IgnoresWhoTypesOn(QGuiApplication& application) : QObject(&application) {
@@ -126,24 +126,24 @@ public:
                 _isTypingOn = isByOthers && lastTouch != _lastTouchHere;
             else
                 _lastTouchHere = isByOthers && !_isTypingOn ? lastTouch : 0;
-            _sinceKey.invalidate();
+            _sinceBrought.start();
+            _sinceKey.start();
         });
     }
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override {
         if (!_isTypingOn || !watched->isWindowType()) return false;
+        constexpr qint64 lookMs = 2000, longestWordMs = 10'000;
         const bool isKey = event->type() == QEvent::KeyPress;
-        const bool hasPaused = isKey && _sinceKey.isValid() && _sinceKey.hasExpired(lookUpMs);
-        if (event->type() == QEvent::MouseButtonPress || hasPaused) _isTypingOn = false;
+        _isTypingOn = event->type() != QEvent::MouseButtonPress &&
+                      !(isKey && (_sinceKey.hasExpired(lookMs) || _sinceBrought.hasExpired(longestWordMs)));
         if (isKey) _sinceKey.start();
         // A no lets nobody in.
         return isKey && _isTypingOn && static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape;
     }
 
 private:
-    static constexpr qint64 lookUpMs = 2000;
-
     // Whether somebody else has touched the computer since the customer did. Who has rested for long begins
     // anew.
     static bool areOthersAtWork(std::uint64_t lastTouch) {
@@ -158,6 +158,7 @@ private:
     bool _isTypingOn = false;
     // Where others have taken the keyboard from here, the customer is still here until they touch something.
     std::uint64_t _lastTouchHere = 0;
+    QElapsedTimer _sinceBrought;
     QElapsedTimer _sinceKey;
 };
 

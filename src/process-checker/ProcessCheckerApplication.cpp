@@ -211,10 +211,19 @@ bool ProcessCheckerApplication::takeBackUpdate() {
     const bool isAtWork = !turn.lock();
     const bool isReplaced = std::filesystem::exists(common::util::replacedPrograms(folder), ignored);
     _isUpdateOnTrial = isAtWork && isReplaced;
+    if (!isAtWork && std::filesystem::exists(common::util::firstInstallation(folder), ignored)) {
+        removeCutOff();
+        return false;
+    }
     // Also what a package has only unpacked.
     if (isAtWork || !common::util::undoUpdate(folder) || !isReplaced) return false;
     _logger.warning("An update was cut short, and the former programs come back");
     return true;
+}
+
+void ProcessCheckerApplication::removeCutOff() {
+    _logger.warning("The installation was cut off, so this agent removes itself");
+    handleCustomControlMessage(CustomControlMessage::UninstallYourself);
 }
 
 void ProcessCheckerApplication::onMainAnswered() {
@@ -225,6 +234,8 @@ void ProcessCheckerApplication::onMainAnswered() {
     _isUpdateOnTrial = !turn.lock();
     if (_isUpdateOnTrial) {
         common::appendToOwnFile(common::util::proofOfUpdate(folder), {});
+    } else if (std::filesystem::exists(common::util::firstInstallation(folder))) {
+        removeCutOff();
     } else {
         common::util::settleUpdate(folder);
     }

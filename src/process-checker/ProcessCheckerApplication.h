@@ -87,6 +87,7 @@ private:
     void queueStart(const char* reason);
     void startMainApplication();
     bool takeBackUpdate();
+    void removeCutOff();
     // Reports the main process as stopped once it and the user interface have ended. What takes longer is
     // ended by force.
     void waitForQuitApplicationWithTimeout(int seconds);

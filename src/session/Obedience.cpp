@@ -35,6 +35,8 @@ void Obedience::stop() {
     _changes.disconnect();
     wake(_isOver);
     _thread.join();
+    // A last click before the windows went.
+    _word.listen();
     tellAgents();
 }
 

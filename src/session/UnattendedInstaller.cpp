@@ -38,8 +38,10 @@ constexpr char agentsKey[] = "AgentsBefore", installerKey[] = "AgentInstaller";
 
 std::int64_t countAgents() {
     const auto agents = common::util::findAgents();
-    return std::count_if(agents.begin(), agents.end(),
-                         [](const auto& folder) { return !common::util::findAgentsService(folder).empty(); });
+    return std::count_if(agents.begin(), agents.end(), [](const auto& folder) {
+        return !common::util::findAgentsService(folder).empty() &&
+               !std::filesystem::exists(common::util::firstInstallation(folder));
+    });
 }
 
 // Other users of the computer can't put anything into it. What was fetched before has served.

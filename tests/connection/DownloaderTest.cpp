@@ -179,6 +179,19 @@ TEST_CASE("A document is given as text") {
     CHECK(document.empty());
 }
 
+TEST_CASE("A document that is asked for ends the wait for the former one") {
+    Downloads downloads(
+        "location /slow { limit_rate 1; return 200 0123456789012345678901234567890123456789; }"
+        "location /document { return 200 text; }");
+    std::vector<int> answers;
+    const auto keep = [&](int status, const auto&) { answers.push_back(status); };
+    downloads.downloader->get(downloads.address("/slow"), keep);
+    downloads.platform.runUntil([] { return false; }, std::chrono::milliseconds(300));
+    downloads.downloader->get(downloads.address("/document"), keep);
+    CHECK(downloads.platform.runUntil([&] { return answers.size() == 2; }));
+    CHECK(answers == std::vector{1, 200});
+}
+
 TEST_CASE("A downloader that goes takes its downloads with it") {
     Downloads downloads("location / { limit_rate 1; return 200; }");
     downloads.download();

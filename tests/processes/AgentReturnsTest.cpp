@@ -315,6 +315,17 @@ TEST_CASE("An update whose package is killed stays when its agent works") {
     CHECK(common::util::agentVersion(reach.folder()) == nextVersion);
 }
 
+TEST_CASE("A first installation whose package is killed leaves no agent") {
+    const Reach reach;
+    const auto package = built("tools/next-updater.exe");
+    auto installation = std::async(std::launch::async, [&] { return reach.installs("1001", package); });
+    reach.machine.waitForProcess(agent);
+    REQUIRE(reach.lists({"1 ", "Windows 10"}));
+    killProgram(package);
+    CHECK_FALSE(installation.get());
+    CHECK(Installation::waitFor([&] { return reach.isRemoved("1001"); }, std::chrono::seconds(60)));
+}
+
 TEST_CASE("An agent that the servers do not know by its token introduces itself anew") {
     const InstalledReach reach;
     const auto process = static_cast<pid_t>(reach.machine.waitForProcess(agent));
