@@ -31,26 +31,30 @@ QChar toBlank(QChar character) {
     return isBlank ? QChar(' ') : character;
 }
 
-// What ends a quotation, or looks so. An apostrophe inside a word does not.
-QString withoutQuotationMarks(const QString& text) {
-    constexpr char16_t apostrophes[] = {'\'', 0x2019, 0x02BC, 0x05F3, 0x05F4};
-    constexpr char16_t others[] = {'"',    '`',    0x00B4, 0x02B9, 0x02BA, 0x02BB, 0x02BD, 0x02CA,
-                                   0x02CB, 0x02DD, 0x02EE, 0x201A, 0x201E, 0x2032, 0x2033, 0x2034,
-                                   0x2035, 0x2036, 0x2037, 0x301D, 0x301E, 0x301F, 0xFF02, 0xFF07};
-    const auto isOneOf = [](const auto& marks, QChar character) {
-        return std::find(std::begin(marks), std::end(marks), character) != std::end(marks);
+// Too many signs look like the end of a quotation. So a name in one has those of words and of the keyboard,
+// and asks nothing, whatever it seems to end. An apostrophe inside a word is none.
+QString inQuotation(const QString& name) {
+    constexpr uint apostrophes[] = {'\'', 0x2019, 0x02BC, 0x05F3, 0x05F4},
+                   joiners[] = {0x00B7, 0x200C, 0x200D};
+    const auto isOneOf = [](const auto& signs, uint character) {
+        return std::find(std::begin(signs), std::end(signs), character) != std::end(signs);
     };
-    const auto isInWord = [&](int place) {
-        return place > 0 && place + 1 < text.size() && text[place - 1].isLetterOrNumber() &&
-               text[place + 1].isLetterOrNumber();
+    const auto isInWords = [](uint character) {
+        // Accents, apostrophes and primes that count as letters.
+        const bool isSign =
+            (character >= 0x02B0 && character < 0x0300) || character == 0xA78B || character == 0xA78C;
+        return QChar::isLetterOrNumber(character) && !isSign;
     };
+    const auto all = name.toUcs4();
     QString result;
-    for (int i = 0; i < text.size(); ++i) {
-        const auto category = text[i].category();
-        const bool isMark = category == QChar::Punctuation_InitialQuote ||
-                            category == QChar::Punctuation_FinalQuote || isOneOf(others, text[i]) ||
-                            isOneOf(apostrophes, text[i]);
-        if (!isMark || (isOneOf(apostrophes, text[i]) && isInWord(i))) result += text[i];
+    for (int i = 0; i < all.size(); ++i) {
+        const bool isAfterWord = i > 0 && (isInWords(all[i - 1]) || QChar::isMark(all[i - 1]));
+        const bool isApostrophe =
+            isOneOf(apostrophes, all[i]) && isAfterWord && i + 1 < all.size() && isInWords(all[i + 1]);
+        const bool isSign = (all[i] < 0x80 && !isOneOf("\"'`?", all[i])) || isOneOf(joiners, all[i]) ||
+                            QChar::isSpace(all[i]) || QChar::category(all[i]) == QChar::Punctuation_Dash;
+        if (isInWords(all[i]) || isApostrophe || isSign || (QChar::isMark(all[i]) && isAfterWord))
+            result += QString::fromUcs4(&all[i], 1);
     }
     return result;
 }
@@ -117,7 +121,7 @@ QString fitted(const QString& text, int letters) {
 }
 
 QString quote(const QString& name, int letters) {
-    const auto text = fitted(withoutQuotationMarks(name), letters);
+    const auto text = fitted(inQuotation(name), letters);
     // Stays in one piece where there is room for it.
     const QLocale locale;
     const QString space = locale.language() == QLocale::French ? QString(QChar::Nbsp) : QString();
@@ -143,6 +147,5 @@ QString fileNameOf(const QString& path) {
 }
 
 QString describeFile(const QString& name, qint64 size) {
-    return '\'' + isolated(withoutQuotationMarks(name), leftToRightIsolate) + "' (" + describeSize(size) +
-           ')';
+    return '\'' + isolated(inQuotation(name), leftToRightIsolate) + "' (" + describeSize(size) + ')';
 }

@@ -52,6 +52,10 @@ TEST_CASE_METHOD(WindowsFixture, "Nobody ends a quotation from inside") {
     // In one piece.
     CHECK(quote("Ann O'Brien") == QString("“Ann\u00A0O'Brien”"));
     CHECK(quote("Ann\" is „ne“w” ''x'' `y").simplified() == "“Ann is new x y”");
+    CHECK(quote("Ann\u275E to send a file? \u275DYes\U0001F676").simplified() == "“Ann to send a file Yes”");
+    for (const auto* const name :
+         {"Zoe\u0308", "J.\u2010P.", "\U00020BB7\u7530", "\u30B9\u30FC", "\u06cc\u200c\u06a9"})
+        CHECK(quote(name).contains(name));
     QLocale::setDefault(QLocale("de"));
     CHECK(quote("Ann") == "„Ann“");
     QLocale::setDefault(QLocale("fr"));
