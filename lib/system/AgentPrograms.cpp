@@ -82,6 +82,8 @@ bool undoUpdate(const std::filesystem::path& folder) {
 void settleUpdate(const std::filesystem::path& folder) {
     const auto replaced = replacedPrograms(folder);
     std::error_code ignored;
+    // Before all that others may hold open: the agent would remove itself at its next start.
+    std::filesystem::remove(firstInstallation(folder), ignored);
     // All at once: whoever finds them there puts them back.
     std::filesystem::rename(replaced, updateFolder(folder) / generateRandomString(8), ignored);
     if (!std::filesystem::exists(replaced, ignored))

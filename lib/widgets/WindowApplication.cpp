@@ -121,11 +121,11 @@ public:
     explicit IgnoresWhoTypesOn(QGuiApplication& application) : QObject(&application) {
         connect(&application, &QGuiApplication::applicationStateChanged, this, [this](auto state) {
             const auto lastTouch = _hand.GetLastLocalTick();
-            const bool isByOthers = areOthersAtWork(lastTouch);
             if (state == Qt::ApplicationActive)
-                _isTypingOn = isByOthers && lastTouch != _lastTouchHere;
+                _isTypingOn = areOthersAtWork(lastTouch) && lastTouch != _lastTouchHere;
             else
-                _lastTouchHere = isByOthers && !_isTypingOn ? lastTouch : 0;
+                // Who leaves by themselves has just touched something.
+                _lastTouchHere = !_isTypingOn && GetTickCount64() - lastTouch > sameTouchMs ? lastTouch : 0;
             _sinceBrought.start();
             _sinceKey.start();
         });
@@ -134,7 +134,7 @@ public:
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override {
         if (!_isTypingOn || !watched->isWindowType()) return false;
-        constexpr qint64 lookMs = 2000, longestWordMs = 10'000;
+        constexpr qint64 lookMs = 2000, longestWordMs = 5000;
         const bool isKey = event->type() == QEvent::KeyPress;
         _isTypingOn = event->type() != QEvent::MouseButtonPress &&
                       !(isKey && (_sinceKey.hasExpired(lookMs) || _sinceBrought.hasExpired(longestWordMs)));
@@ -148,11 +148,12 @@ private:
     // anew.
     static bool areOthersAtWork(std::uint64_t lastTouch) {
         constexpr std::uint64_t longestRestMs = 60'000;
-        constexpr int sameTouchMs = 1000;
         LASTINPUTINFO last{sizeof last, 0};
         return GetTickCount64() - lastTouch < longestRestMs && GetLastInputInfo(&last) &&
                static_cast<int>(last.dwTime - static_cast<DWORD>(lastTouch)) > sameTouchMs;
     }
+
+    static constexpr int sameTouchMs = 1000;
 
     const CQDMTerminalInputHookHelper _hand{this};
     bool _isTypingOn = false;

@@ -216,8 +216,9 @@ void TechnicianRights::setFirstCustomer(const std::string& user) {
 }
 
 void TechnicianRights::welcomeNobody() {
-    _answers.welcomeNobody();
-    _answers.reopen();
+    // Who helps already goes on.
+    _answers.endYesBut(technician());
+    if (technician().empty()) _answers.reopen();
     _answers.distrustSilence();
     applyAnswers();
 }

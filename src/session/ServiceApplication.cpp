@@ -281,10 +281,9 @@ void ServiceApplication::beginSession() {
     _session.startSession();
 }
 
-// Until somebody comes to help. Where there is another client, its customer may have stopped a technician
-// there, and a technician at work there may have begun this one.
+// Where there is another client, its customer may have stopped a technician there, who could come here next,
+// and a technician at work there may have begun this one.
 bool ServiceApplication::isAlone() {
-    if (!_rights.technician().empty()) return false;
     const auto hasSession = [](const std::filesystem::path& folder) {
         // A download that has been clicked again only waits for its turn.
         std::error_code unknown;

@@ -1,10 +1,11 @@
 #pragma once
 
+#include <map>
 #include <memory>
-#include <set>
 #include <string>
 
 #include "common/tasks/ITaskQueue.h"
+#include "consent/Noes.h"
 #include "interprocess/IIpcController.h"
 #include "interprocess/IpcMessage.h"
 #include "system/SessionStore.h"
@@ -61,8 +62,8 @@ private:
     common::ITaskQueue& _queue;
     // Tasks may outlive the object.
     const std::shared_ptr<Content> _content;
-    // What the technician takes from here.
-    std::set<std::string> _fetched;
+    // What it says to the technician when the customer cancels one of theirs.
+    std::map<std::string, consent::No> _refusals;
 };
 
 } // namespace solvane::ui

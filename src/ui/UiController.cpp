@@ -36,6 +36,11 @@ bool isNew(std::set<std::string>& shown, const std::string& messageId) {
     return messageId.empty() || shown.insert(messageId).second;
 }
 
+// Before anybody is told: whoever hears it may hang, and be gone with it.
+void keepNo(bool isAllowed, bool hasTimedOut, consent::No no) {
+    if (!isAllowed && !hasTimedOut) consent::Noes().add(no);
+}
+
 } // namespace
 
 bool isSessionService(ApplicationType kind) {
@@ -119,19 +124,21 @@ void UiController::heedQuestions(Kind service) {
     _messages.on<UnattendedPermissionRequest>(service, [this, answer](const auto& request) {
         _provider.showUnattendedPermissionDialog(
             request.agentName, [answer, id = request.questionId](bool allowed, bool timedOut) {
+                keepNo(allowed, timedOut, consent::No::ToSomebody);
                 answer(UnattendedPermissionResponse{!allowed, timedOut, id});
             });
     });
     _messages.on<RemoteControlPermissionRequest>(service, [this, answer](const auto& request) {
         _provider.showRemoteControlPermissionDialog(
             request.agentName, [answer, id = request.questionId](bool allowed, bool timedOut) {
-                if (!allowed && !timedOut) consent::Noes().add(consent::No::Declined);
+                keepNo(allowed, timedOut, consent::No::Declined);
                 answer(RemoteControlPermissionResponse{!allowed, timedOut, id});
             });
     });
     _messages.on<FileBrowserPermissionRequest>(service, [this, answer](const auto& request) {
         _provider.showFileBrowserPermissionDialog(
             request.agentName, [answer, id = request.questionId](bool allowed, bool timedOut) {
+                keepNo(allowed, timedOut, consent::No::ToSomebody);
                 answer(FileBrowserPermissionResponse{!allowed, timedOut, id});
             });
     });

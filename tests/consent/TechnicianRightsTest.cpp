@@ -205,6 +205,19 @@ TEST_CASE("Nobody comes unasked by a second client") {
     CHECK(gate.allowed() == "control ");
 }
 
+TEST_CASE("Who helps goes on when a second client comes, and nobody follows them unasked") {
+    Gate gate;
+    gate.rights->setFirstCustomer("Paula");
+    gate.meet("Paula", "Eve");
+    REQUIRE(gate.allowed() == "control ");
+    gate.rights->welcomeNobody();
+    CHECK(gate.allowed() == "control ");
+    gate.rights->setTechnician("Bob");
+    CHECK(gate.allowed() == "");
+    CHECK(gate.rights->isAsked(Question::Control));
+    CHECK_FALSE(gate.rights->isSilenceYes());
+}
+
 TEST_CASE("Who was refused has nothing of the logon screen either when the customer has signed out") {
     Gate gate;
     gate.meet("Paula", "Eve");

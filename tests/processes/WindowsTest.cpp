@@ -8,6 +8,7 @@
 #include <sstream>
 #include <thread>
 
+#include "consent/Noes.h"
 #include "interprocess/IpcMessage.h"
 #include "platform/desktop/Screen.h"
 #include "support/Built.h"
@@ -446,6 +447,8 @@ TEST_CASE("files go where the customer says, with the keyboard alone") {
     REQUIRE(dialogIsActive("File Transfer"));
     press("Tab Return");
     CHECK(service.hear<FileTransferCancelled>().fileGuid == "two");
+    // A service that hangs would lose it.
+    CHECK(consent::Noes::in(client.folder()).stands(consent::No::ToSomebody));
 
     reader.pressButton("Send file", "shift+Tab");
     REQUIRE(dialogIsActive("Open"));

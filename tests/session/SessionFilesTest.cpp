@@ -678,8 +678,6 @@ TEST_CASE("A technician's file needs nobody to take it where nobody sits") {
     refused.comeBack();
     refused.settle();
     CHECK_FALSE(refused.shown("third").isAutoDownload);
-    // Nor does the next session begin as if nobody had said no.
-    CHECK(refused.word().hasRefusedAnybody());
 
     // Somebody who was asked may sit there, or not.
     FileSession asked({}, SessionHost::Agent);

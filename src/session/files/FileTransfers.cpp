@@ -176,11 +176,7 @@ bool FileTransfers::cancel(const std::string& guid) {
     const auto found = _transfers.find(guid);
     if (found == _transfers.end()) return false;
     auto& transfer = found->second;
-    if (isIncoming(transfer.info)) {
-        _safeStore.setValue(refusedKey, "1");
-        // Who begins the next session could send it again.
-        _rights.word().add(consent::No::ToSomebody);
-    }
+    if (isIncoming(transfer.info)) _safeStore.setValue(refusedKey, "1");
     if (!isOver(transfer.stage)) enter(transfer, Stage::Cancelled);
     return transfer.info.isFetched();
 }
