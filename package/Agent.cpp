@@ -327,6 +327,8 @@ void bringToWork(const std::wstring& serviceName, const fs::path& folder) {
     const auto name = text::toUtf8(serviceName);
     if (comesToWork(serviceName, folder)) return common::util::settleUpdate(folder);
     if (!isInstalled(serviceName, folder)) throw std::runtime_error("It was being removed: " + name);
+    if (fs::exists(common::util::firstInstallation(folder)))
+        throw std::runtime_error("The new agent does not work here: " + name);
     common::Logger("Update").error("The new programs do not work here, and give way to the former ones");
     stopForRestart(serviceName, folder);
     common::util::undoUpdate(folder);

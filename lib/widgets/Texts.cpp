@@ -35,7 +35,7 @@ QChar toBlank(QChar character) {
 // and asks nothing, whatever it seems to end. An apostrophe inside a word is none.
 QString inQuotation(const QString& name) {
     constexpr uint apostrophes[] = {'\'', 0x2019, 0x02BC, 0x05F3, 0x05F4},
-                   joiners[] = {0x00B7, 0x200C, 0x200D};
+                   joiners[] = {0x00B7, 0x0F0B, 0x200C, 0x200D, 0x2026, 0x30FB, 0xFF08, 0xFF09};
     const auto isOneOf = [](const auto& signs, uint character) {
         return std::find(std::begin(signs), std::end(signs), character) != std::end(signs);
     };
@@ -48,7 +48,8 @@ QString inQuotation(const QString& name) {
     const auto all = name.toUcs4();
     QString result;
     for (int i = 0; i < all.size(); ++i) {
-        const bool isAfterWord = i > 0 && (isInWords(all[i - 1]) || QChar::isMark(all[i - 1]));
+        const bool isAfterWord =
+            i > 0 && (isInWords(all[i - 1]) || QChar::isMark(all[i - 1]) || isOneOf(joiners, all[i - 1]));
         const bool isApostrophe =
             isOneOf(apostrophes, all[i]) && isAfterWord && i + 1 < all.size() && isInWords(all[i + 1]);
         const bool isSign = (all[i] < 0x80 && !isOneOf("\"'`?", all[i])) || isOneOf(joiners, all[i]) ||

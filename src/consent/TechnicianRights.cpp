@@ -218,6 +218,7 @@ void TechnicianRights::setFirstCustomer(const std::string& user) {
 void TechnicianRights::welcomeNobody() {
     // Who helps already goes on.
     _answers.endYesBut(technician());
+    _answers.welcomeNobody();
     if (technician().empty()) _answers.reopen();
     _answers.distrustSilence();
     applyAnswers();

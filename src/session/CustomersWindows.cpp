@@ -49,7 +49,7 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
             using Change = common::SessionChangeEvent;
             // What they have just clicked may be lost, and nobody is asked behind a lock.
-            if (event.change == Change::Locked) heedLostClicks();
+            if (event.change == Change::Locked) heedLostClicks(missedSigns);
             _logonScreen.heed(event.change);
             _areNeeded |= event.change == Change::SignedIn;
             if (event.change == Change::SignedIn || event.change == Change::Unlocked) _signs = 0;
@@ -68,8 +68,8 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
         1000);
 }
 
-void CustomersWindows::heedLostClicks() {
-    if (_silence < missedSigns || _logonScreen.isUserAway()) return;
+void CustomersWindows::heedLostClicks(int silence) {
+    if (_silence < silence || _logonScreen.isUserAway()) return;
     _rights.doubt();
 }
 

@@ -39,7 +39,7 @@ public:
     // As they say.
     void setQuestions(bool areOpen) { _rights.set(consent::Obstacle::QuestionOpen, areOpen); }
     // In windows that hang, and are about to go. One of them may have been on "Pause".
-    void heedLostClicks();
+    void heedLostClicks() { heedLostClicks(longestSilence); }
     // So that nobody is there to see them.
     bool isUserAway() { return _logonScreen.isUserAway(); }
 
@@ -47,6 +47,7 @@ private:
     // In seconds. By then the system, too, says of a window that it does not answer.
     static constexpr int longestSilence = 5;
 
+    void heedLostClicks(int silence);
     // Every second.
     void watch();
     void look();

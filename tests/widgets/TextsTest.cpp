@@ -54,7 +54,8 @@ TEST_CASE_METHOD(WindowsFixture, "Nobody ends a quotation from inside") {
     CHECK(quote("Ann\" is „ne“w” ''x'' `y").simplified() == "“Ann is new x y”");
     CHECK(quote("Ann\u275E to send a file? \u275DYes\U0001F676").simplified() == "“Ann to send a file Yes”");
     for (const auto* const name :
-         {"Zoe\u0308", "J.\u2010P.", "\U00020BB7\u7530", "\u30B9\u30FC", "\u06cc\u200c\u06a9"})
+         {"Zoe\u0308", "J.\u2010P.", "\U00020BB7\u7530", "\u30B9\u30FC", "\u06cc\u200c\u06a9",
+          "\u09b0\u200d\u09cd\u09af", "\u30b8\u30e7\u30f3\u30fb\u30b9"})
         CHECK(quote(name).contains(name));
     QLocale::setDefault(QLocale("de"));
     CHECK(quote("Ann") == "„Ann“");
