@@ -15,7 +15,8 @@ constexpr char ownSalt[] = "session";
 // Whoever sits at the computer can write to "appdata", as their windows do, and would take back another
 // user's no there.
 std::filesystem::path filePath(SessionStore::Content content) {
-    constexpr const char* names[] = {"session-service.json", "session-chat.json", "session.json"};
+    constexpr const char* names[] = {"session-service.json", "session-consent.json", "session-chat.json",
+                                     "session.json"};
     const auto folder =
         content == SessionStore::Content::Windows ? util::getUsersFolder() : util::getModuleDirectory();
     return folder / names[static_cast<int>(content)];
@@ -33,19 +34,23 @@ SessionStore::SessionStore(const IParams& params, Content content)
               ? SafeStoreWin::Reader::Machine
               : SafeStoreWin::Reader::Account) {
     // From its first event on, a session has something there.
-    const bool isGone = content == Content::Answers && !params.getValue(param::LastEventId).empty() &&
-                        _content.keys().empty();
+    const bool isAnswers = content == Content::Answers || content == Content::Consent;
+    const bool isGone = isAnswers && !params.getValue(param::LastEventId).empty() && _content.keys().empty();
     if (!_file.isOutdated() && !isGone) return;
     // An old answer could let somebody in. An old line is one that the customer has written.
-    if (content == Content::Answers) _content.clear();
+    if (isAnswers) _content.clear();
     _content.setValue(lostKey, "1");
 }
 
 bool SessionStore::keepRoom() {
-    const auto path = filePath(Content::Answers);
-    const auto name = text::toWide(path.string());
-    std::error_code unknown;
-    return (std::filesystem::exists(path, unknown) || replaceFileFromSpare(name, "{}")) && keepSpare(name);
+    const auto keep = [](Content content) {
+        const auto path = filePath(content);
+        const auto name = text::toWide(path.string());
+        std::error_code unknown;
+        return (std::filesystem::exists(path, unknown) || replaceFileFromSpare(name, "{}")) &&
+               keepSpare(name);
+    };
+    return keep(Content::Answers) && keep(Content::Consent);
 }
 
 void SessionStore::remove() {

@@ -12,15 +12,16 @@ namespace common {
 class SessionStore {
 public:
     // Each has a file of its own, which no other process may read while it is written. What the customer has
-    // answered is short and always finds its room, however long the chat is.
-    enum class Content { Answers, Chat, Windows };
+    // answered is short and always finds its room, however long the chat is. An agent's consent is for the
+    // next session, too.
+    enum class Content { Answers, Consent, Chat, Windows };
 
     // The parameters tell the installation. A session's number would not do: the first windows may be there
     // before it is known.
     SessionStore(const IParams& params, Content content);
 
     ISafeStore& content() { return _content; }
-    // Stands in a store that could not be written, and alone in that of the answers, also where these are
+    // Stands in a store that could not be written, and alone in those of the answers, also where these are
     // gone, or can't be read, in the middle of a session. Whoever sits there now may be another one than
     // before.
     static constexpr char lostKey[] = "Lost";

@@ -20,6 +20,8 @@ struct UsersFolders {
 // In whichever installation, and whether or not they are there.
 UsersFolders usersFoldersIn(const std::filesystem::path& installation,
                             const std::wstring& user = wts::GetServedUserName());
+// Whose it is, by its name.
+std::string userOf(const std::filesystem::path& folder);
 // Of all whom the service there knows.
 std::vector<UsersFolders> findUsersFolders(const std::filesystem::path& installation);
 

@@ -36,21 +36,23 @@ bool isRemote(const CustomersWord& word) {
 
 } // namespace
 
-LastWord::LastWord(common::ITaskQueue& queue, common::ISafeStore& store,
+LastWord::LastWord(common::ITaskQueue& queue, const common::IParams& params, common::ISafeStore& store,
                    std::function<std::uint64_t()> lastClosed)
-    : _store(store), _lastClosed(std::move(lastClosed)) {
-    _word.keepRoom();
-    for (const auto& word : CustomersWord::ofEverybody()) {
-        word.keepForNext();
-        hear(word);
-    }
+    : _store(store),
+      _lastClosed(std::move(lastClosed)),
+      _consent(params, common::SessionStore::Content::Consent) {
     // An agent that has just been installed knows of nothing that was said before.
-    for (const auto& agent : common::util::findAgents()) {
-        if (agent == common::util::getModuleDirectory()) continue;
-        for (const auto& word : CustomersWord::ofEverybody(agent)) {
-            if (!isRemote(word)) _word.hear(word.folder(), word.lastNo());
+    if (_answers.isNew()) {
+        for (const auto& agent : common::util::findAgents()) {
+            for (const auto& word : CustomersWord::ofEverybody(agent)) {
+                if (!isRemote(word) && word.hasRefusedAnybody())
+                    _answers.doubt(word, consent::No::ToSomebody);
+            }
         }
     }
+    _answers.endSession();
+    _word.keepRoom();
+    for (const auto& word : CustomersWord::ofEverybody()) hear(word);
     queue.push(
         [this, life = std::weak_ptr(_life)](bool& runAgain, std::uint32_t) {
             runAgain = !life.expired();
@@ -61,7 +63,6 @@ LastWord::LastWord(common::ITaskQueue& queue, common::ISafeStore& store,
 
 void LastWord::heedOthers() {
     look();
-    _word.keepForNext();
     const auto isHeard = [](const std::filesystem::path& folder) {
         const auto word = CustomersWord::in(folder);
         // Whose end is still to be confirmed, nobody has told.
@@ -69,9 +70,9 @@ void LastWord::heedOthers() {
     };
     // Silence is no yes.
     if (helper::findAnswering(_others, isHeard) == _others) return;
-    _word.setLetIn({});
     // What is known already gets no younger.
     if (!_word.hasRefusedAnybody()) _word.add(consent::No::ToSomebody);
+    _answers.doubt(_word, consent::No::ToSomebody);
 }
 
 void LastWord::look() {
@@ -80,7 +81,6 @@ void LastWord::look() {
     const auto former = std::exchange(_word, CustomersWord());
     for (const auto& word : {_word, former}) {
         word.keepRoom();
-        word.listen();
         hear(word);
     }
     const auto others = helper::findNeighbours();
@@ -93,9 +93,10 @@ void LastWord::look() {
     if (hasGone() && helper::findAnswering(others, isNoAgents).empty()) forget();
 }
 
-void LastWord::hear(const CustomersWord& other) const {
+void LastWord::hear(const CustomersWord& word) {
     // Who works from another computer can't go on from it here, and nobody may be there who could.
-    if (other.folder() != _word.folder() && !isRemote(other)) _word.hear(other);
+    const bool isElse = word.folder() != _word.folder() && isRemote(word);
+    isElse ? word.keepForNext() : _answers.heed(word);
 }
 
 bool LastWord::hasGone() const {
@@ -122,6 +123,7 @@ void LastWord::forget() {
         // They are still there, and nobody knows when they last touched anything.
         if (!isRemote(word)) word.forget();
     }
+    _answers.forget();
     _others.clear();
 }
 

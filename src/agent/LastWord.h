@@ -7,10 +7,12 @@
 #include <set>
 
 #include "common/tasks/ITaskQueue.h"
+#include "consent/Answers.h"
 #include "consent/CustomersWord.h"
 #include "screen/input/InputHook.h"
 #include "system/ClientProcess.h"
 #include "system/ISafeStore.h"
+#include "system/SessionStore.h"
 
 namespace solvane::unattended {
 
@@ -21,7 +23,8 @@ class LastWord {
 public:
     // Queue and store must outlive the object. `lastClosed` tells when the screen was, or somebody has left a
     // remote desktop.
-    LastWord(common::ITaskQueue& queue, common::ISafeStore& store, std::function<std::uint64_t()> lastClosed);
+    LastWord(common::ITaskQueue& queue, const common::IParams& params, common::ISafeStore& store,
+             std::function<std::uint64_t()> lastClosed);
     // Before a session, unless they have gone: who has stopped a technician in another client has not let
     // them in by this one.
     void heedOthers();
@@ -30,7 +33,7 @@ public:
 
 private:
     void look();
-    void hear(const consent::CustomersWord& other) const;
+    void hear(const consent::CustomersWord& word);
     bool hasGone() const;
     void forget();
 
@@ -38,6 +41,9 @@ private:
     const CQDMTerminalInputHookHelper _hand{this};
     common::ISafeStore& _store;
     const std::function<std::uint64_t()> _lastClosed;
+    // The next session's.
+    common::SessionStore _consent;
+    consent::Answers _answers{_consent.content(), false};
     // Of who sits there.
     consent::CustomersWord _word;
     // The folders of all that have been there. What the customer says to windows whose other processes have

@@ -57,7 +57,7 @@ void RemoteSession::keepWord(bool hasEnded) {
             hasEnded ? word.forget() : word.keepForNext();
         return;
     }
-    _lastWord = std::make_unique<LastWord>(_host.queue, _host.safeStore, [this] {
+    _lastWord = std::make_unique<LastWord>(_host.queue, _host.params, _host.safeStore, [this] {
         lookForRemoteUsers();
         return _lastClosed;
     });

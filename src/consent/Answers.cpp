@@ -8,9 +8,9 @@
 
 namespace consent {
 
-JSON_RECORD(Answers::Said, user, technician, question, answer, word)
+JSON_RECORD(Answers::Said, user, technician, question, answer, isForSession)
 JSON_RECORD(Answers::Record, technician, asker, firstCustomer, lastCustomer, isOnlyCustomer, isAnybodyWelcome,
-            hasRefused, paused, unanswered, said)
+            isSilenceTrusted, paused, refusers, said, heard)
 
 namespace {
 
@@ -27,21 +27,28 @@ void setIn(std::vector<std::string>& users, const std::string& user, bool isIn) 
     if (isIn) users.push_back(user);
 }
 
-auto isAbout(const std::string& user, const std::string& technician, Question question) {
-    return [&, question](const Answers::Said& said) {
-        return said.user == user && said.technician == technician && said.question == question;
-    };
+bool isYes(Answer answer) {
+    return answer == Answer::Yes || answer == Answer::Silence;
+}
+
+std::string sourceOf(const CustomersWord& word, No no) {
+    return word.folder().filename().string() + '/' + word.fileOf(no).filename().string();
+}
+
+std::string timeOf(const CustomersWord& word, No no) {
+    const auto said = word.last(no);
+    return said ? std::to_string(said->time_since_epoch().count()) : std::string();
 }
 
 } // namespace
 
-Answers::Answers(common::ISafeStore& store, bool hasCustomer) : _store(store), _hasCustomer(hasCustomer) {
-    const auto kept = store.getValue(storeKey);
-    const bool isRead = kept.empty() || persistence::deserializeUnder(member, kept, _record);
-    // Where it was lost, everybody is asked for.
+Answers::Answers(common::ISafeStore& store, bool hasCustomer)
+    : _store(store), _hasCustomer(hasCustomer), _isNew(!store.hasValue(storeKey)) {
+    const bool isRead = _isNew || persistence::deserializeUnder(member, store.getValue(storeKey), _record);
     if (isRead && !store.hasValue(common::SessionStore::lostKey)) return;
+    // Somebody may have been refused.
     _record.isAnybodyWelcome = false;
-    _record.hasRefused = true;
+    setIn(_record.refusers, lastCustomer(), true);
 }
 
 void Answers::save() {
@@ -52,32 +59,28 @@ void Answers::setCustomer(const std::string& user) {
     const auto former = std::exchange(_customer, user);
     // The computer may sign them in again by itself.
     if (_hasCustomer && user.empty() && !former.empty()) distrustSilence();
-    if (user.empty() || user == lastCustomer()) return;
-    if (!lastCustomer().empty()) {
-        _record.isOnlyCustomer = false;
-    } else {
+    if (user.empty() || (user == lastCustomer() && !firstCustomer().empty())) return;
+    if (firstCustomer().empty()) {
         _record.firstCustomer = user;
         // From before anybody was seen.
-        std::replace(_record.paused.begin(), _record.paused.end(), std::string(), user);
+        for (auto* const users : {&_record.paused, &_record.refusers})
+            std::replace(users->begin(), users->end(), std::string(), user);
+    } else {
+        _record.isOnlyCustomer = false;
     }
     _record.lastCustomer = user;
-    save();
-}
-
-void Answers::distrustSilence() {
-    _record.hasRefused = true;
     save();
 }
 
 void Answers::setTechnician(const std::string& name) {
     const auto former = technician();
     _record.technician = _record.asker = name;
-    // Who leaves before the end of a pause needs a new yes from everybody who has made one.
-    if (!former.empty() && former != name) {
+    // Who leaves before the end of a pause needs a new yes from everybody who has made one. With an agent,
+    // they do anyway.
+    if (_hasCustomer && !former.empty() && former != name) {
         for (const auto& user : _record.paused) {
-            if (find(user, former, Question::Control).answer != Answer::No)
-                beginControl(user, former, Answer::Open);
-            _record.hasRefused = true;
+            endYes([&](const Said& said) { return said.user == user && said.technician == former; });
+            setIn(_record.refusers, user, true);
         }
     }
     save();
@@ -88,26 +91,98 @@ void Answers::setAsker(const std::string& name) {
     save();
 }
 
-void Answers::setPaused(bool isPaused) {
-    if (isPaused == this->isPaused()) return;
-    setIn(_record.paused, lastCustomer(), isPaused);
+// -- What the customer says by themselves
+
+bool Answers::isNews(const CustomersWord& word, No no) const {
+    const auto said = timeOf(word, no);
+    const auto known = _record.heard.find(sourceOf(word, no));
+    return !said.empty() && (known == _record.heard.end() || known->second != said);
+}
+
+void Answers::hear(const CustomersWord& word, No no) {
+    _record.heard.erase(sourceOf(word, no));
+    if (const auto said = timeOf(word, no); !said.empty()) _record.heard[sourceOf(word, no)] = said;
+}
+
+void Answers::say(const CustomersWord& word, No no) {
+    hear(word, no);
+    const auto user = lastCustomer();
+    switch (no) {
+        case No::Declined:
+            refuse(Question::Control, user);
+            break;
+        case No::Paused:
+            pause();
+            break;
+        case No::ToFiles:
+            refuse(Question::Files, user);
+            set(user, technician(), Question::Files, Answer::No);
+            break;
+        case No::ToSomebody:
+            refuseAside(user);
+            break;
+        case No::Elsewhere:
+            if (!_hasCustomer) refuse(user);
+            break;
+        default:
+            // A rest, or what the next session hears.
+            break;
+    }
     save();
 }
 
-void Answers::endYesBut(const std::string& technician) {
-    // Who was welcome without a word has it now.
-    if (!technician.empty() && controlOf(technician) == Answer::Yes)
-        set(lastCustomer(), technician, Question::Control, Answer::Yes);
-    if (_hasCustomer) endWelcome(lastCustomer());
-    const auto all = _record.said;
-    for (const auto& said : all) {
-        const bool isOthers = said.user == lastCustomer() && said.technician != technician;
-        if (isOthers && said.question == Question::Control && said.answer != Answer::No)
-            beginControl(said.user, said.technician, Answer::Open);
-        // Who has never been asked for has no answer but this.
-        if (isOthers && said.question == Question::Files && said.answer == Answer::Yes)
-            set(said.user, said.technician, Question::Files, Answer::None);
-    }
+void Answers::doubt(const CustomersWord& word, No no) {
+    hear(word, no);
+    refuse(lastCustomer());
+    save();
+}
+
+void Answers::refuse(const std::string& user) {
+    endYes([&](const Said& said) { return !_hasCustomer || said.user == user; });
+    endWelcome(user);
+    setIn(_record.refusers, user, true);
+}
+
+void Answers::refuseAside(const std::string& user) {
+    if (!_hasCustomer) letHelperStay();
+    for (auto& said : _record.said) said.isForSession = true;
+    setIn(_record.refusers, user, true);
+}
+
+void Answers::letHelperStay() {
+    if (!technician().empty() && accessOf(technician(), false) == Access::Allowed)
+        set(lastCustomer(), technician(), Question::Control, Answer::Yes);
+}
+
+void Answers::pause() {
+    if (const auto shown = _shown.find(Question::Control); shown != _shown.end())
+        shown->second.hasPaused = true;
+    setIn(_record.paused, lastCustomer(), true);
+    if (!_hasCustomer) refuse(lastCustomer());
+}
+
+void Answers::pauseRefused() {
+    // While somebody is on hold, a colleague may be let in.
+    const bool isOnHold = !technician().empty() && technician() != asker();
+    if (_hasCustomer || asker().empty() || isOnHold || isPaused() ||
+        accessOf(asker(), false) != Access::Refused)
+        return;
+    setIn(_record.paused, lastCustomer(), true);
+    save();
+}
+
+void Answers::resume() {
+    const auto user = lastCustomer();
+    if (!isPaused()) return;
+    const bool isStranger = find(user, asker(), Question::Control) == Answer::None;
+    // Where nobody has to be asked, the click beside their name is enough.
+    const bool isIn = accessOf(asker(), false) == Access::Allowed || (!_hasCustomer && isStranger);
+    // Who pauses to type a password, and goes on with the same technician, has refused nobody.
+    if (asker() != technician()) setIn(_record.refusers, user, true);
+    endYes([&](const Said& said) { return said.user == user && said.technician != asker(); });
+    endWelcome(user);
+    set(user, asker(), Question::Control, isIn ? Answer::Yes : Answer::Open);
+    setIn(_record.paused, user, false);
     save();
 }
 
@@ -116,70 +191,40 @@ bool Answers::isPaused() const {
 }
 
 void Answers::welcomeNobody() {
-    _record.isAnybodyWelcome = false;
+    letHelperStay();
+    endWelcome(firstCustomer());
+    setIn(_record.refusers, lastCustomer(), true);
     save();
 }
 
-void Answers::refuse() {
-    auto& said = at(lastCustomer(), asker(), Question::Control);
-    // Then it is for somebody else, or known.
-    if (said.word != Answer::None) return;
-    said.word = Answer::No;
-    endWelcome(lastCustomer());
-    _record.hasRefused = true;
+void Answers::distrustSilence() {
+    _record.isSilenceTrusted = false;
     save();
 }
 
-bool Answers::areFilesAllowed() const {
-    return find(lastCustomer(), technician(), Question::Files).answer == Answer::Yes;
-}
-
-bool Answers::refuseFiles() {
-    if (find(lastCustomer(), technician(), Question::Files).answer == Answer::No) return false;
-    set(lastCustomer(), technician(), Question::Files, Answer::No);
-    _record.hasRefused = true;
-    save();
-    return true;
-}
+// -- What they are asked
 
 void Answers::require(Question question, bool isResting) {
-    if (question != Question::Control) {
-        set(_customer, technician(), question, isResting ? Answer::No : Answer::Open);
-    } else if (isResting) {
-        endWelcome(_customer);
-        beginControl(_customer, asker(), Answer::No);
-    } else {
-        openControl(asker());
+    const auto user = userOf(question);
+    if (question == Question::Control) {
+        endWelcome(user);
+        // What was allowed with the answer before holds no more.
+        set(user, asker(), Question::Files, Answer::None);
     }
+    set(user, askerOf(question), question, isResting ? Answer::No : Answer::Open);
     save();
-}
-
-void Answers::reopen() {
-    openControl(technician());
-    save();
-}
-
-void Answers::openControl(const std::string& technician) {
-    endWelcome(_customer);
-    setIn(_record.unanswered, _customer, true);
-    beginControl(_customer, technician, Answer::Open);
 }
 
 void Answers::pass() {
-    _record.hasRefused |= _hasCustomer;
     endWelcome(lastCustomer());
-    beginControl(_customer, asker(), Answer::Unasked);
     save();
 }
 
 const std::string& Answers::show(Question question) {
     if (question == Question::Control) {
         endWelcome(_customer);
-        auto& said = at(_customer, asker(), question);
-        if (said.word == Answer::Yes) said.word = Answer::None;
-        // They have come, and may leave without an answer.
-        if (said.answer == Answer::Unasked) said.answer = Answer::Open;
-        setIn(_record.unanswered, _customer, true);
+        // They may leave without an answer.
+        set(_customer, asker(), question, Answer::Open);
         save();
     }
     auto& shown = _shown[question];
@@ -194,89 +239,181 @@ bool Answers::isShown(Question question) const {
 }
 
 bool Answers::take(Question question, const std::optional<std::string>& id, Answer answer) {
-    const auto shown = _shown.find(question);
-    const bool isShown = shown != _shown.end() && id == shown->second.id;
+    const auto found = _shown.find(question);
+    const bool isShown = found != _shown.end() && id == found->second.id;
     if (!isShown && answer != Answer::No) return false;
-    const auto [_, user, technician] = isShown ? shown->second : Shown{{}, lastCustomer(), askerOf(question)};
-    if (isShown) _shown.erase(shown);
+    const auto shown = isShown ? found->second : Shown{{}, lastCustomer(), askerOf(question)};
+    if (isShown) _shown.erase(found);
     // What these allow would be done for who helps by now.
-    if (question != Question::Control && answer == Answer::Yes && technician != this->technician())
+    if (question != Question::Control && answer == Answer::Yes && shown.technician != technician())
         return false;
-    set(user, technician, question, answer);
-    if (question == Question::Control) {
-        setIn(_record.unanswered, user, false);
-        if (answer == Answer::No) endWelcome(user);
+    if (answer == Answer::No) {
+        refuse(question, shown.user);
+        save();
+        return true;
     }
-    if (answer == Answer::No && (question == Question::Control || question == Question::Files))
-        _record.hasRefused = true;
+    if (question == Question::Control) {
+        // They have not left that of somebody who has gone again.
+        auto& all = _record.said;
+        const auto isOver = [&](const Said& said) {
+            return said.user == shown.user && said.question == question && said.answer == Answer::Open &&
+                   said.technician != asker();
+        };
+        all.erase(std::remove_if(all.begin(), all.end(), isOver), all.end());
+    }
+    // A pause that is younger than the question outlives the yes, also the session.
+    set(shown.user, shown.technician, question, answer, answer == Answer::Silence || shown.hasPaused);
+    const bool isForAsker = shown.user == lastCustomer() && shown.technician == asker();
+    if (question == Question::Control && answer == Answer::Yes && isForAsker && !shown.hasPaused) resume();
     save();
     return true;
 }
 
+// For whomever it was asked: somebody who has a yes may have asked under another name that looks like their
+// own.
+void Answers::refuse(Question question, const std::string& user) {
+    if (question == Question::Control) refuse(user);
+    if (question == Question::Files)
+        endYes([&](const Said& said) { return said.user == user && said.question == question; });
+    // The system's own prompt is easily declined by mistake.
+    if (question == Question::Files || question == Question::UnattendedAccess) refuseAside(user);
+    for (auto& said : _record.said) {
+        if (said.user == user && said.question == question && said.answer == Answer::Open)
+            said.answer = Answer::No;
+    }
+}
+
+bool Answers::isAskedToResume() const {
+    return isPaused() && isShown(Question::Control) && !_shown.at(Question::Control).hasPaused;
+}
+
 Answer Answers::latest(Question question) const {
-    return question == Question::Control ? controlOf(asker())
-                                         : find(_customer, technician(), question).answer;
+    return question == Question::Control ? controlOf(asker()) : find(_customer, technician(), question);
 }
 
 Answer Answers::controlOf(const std::string& technician) const {
-    const auto answer = find(_customer, technician, Question::Control).answer;
+    const auto answer = find(lastCustomer(), technician, Question::Control);
     return answer == Answer::None && _hasCustomer && isWelcome() ? Answer::Yes : answer;
+}
+
+Access Answers::accessOf(const std::string& technician, bool isAway) const {
+    const auto answer = find(lastCustomer(), technician, Question::Control);
+    if (answer == Answer::Open) return Access::Asked;
+    if (answer == Answer::No) return Access::Refused;
+    if (isYes(answer) || isWelcome()) return Access::Allowed;
+    // Nobody comes to another user's screen, nor to one where somebody has left the question open.
+    const bool isOthers = _hasCustomer && !_customer.empty() && _customer != firstCustomer();
+    const bool isLeft = std::any_of(_record.said.begin(), _record.said.end(), [this](const Said& said) {
+        return said.user == lastCustomer() && said.question == Question::Control &&
+               said.answer == Answer::Open;
+    });
+    if (isAway && !isOthers && !isLeft && !hasRefused()) return Access::Unasked;
+    return hasRefused() && !_hasCustomer ? Access::Refused : Access::Asked;
+}
+
+bool Answers::hasRefusedFiles() const {
+    return latest(Question::Files) != Answer::Yes &&
+           std::any_of(_record.said.begin(), _record.said.end(), [this](const Said& said) {
+               return said.user == _customer && said.question == Question::Files;
+           });
+}
+
+bool Answers::isLetIn(const std::string& user, const std::string& technician) const {
+    return isYes(find(user, technician, Question::Control));
 }
 
 bool Answers::isAnybodyLetIn() const {
     return std::any_of(_record.said.begin(), _record.said.end(), [this](const Said& said) {
-        return said.user == _customer && said.question == Question::Control &&
-               (said.answer == Answer::Yes || said.answer == Answer::Silence);
+        return said.user == _customer && said.question == Question::Control && isYes(said.answer);
     });
+}
+
+bool Answers::hasRefused() const {
+    return _hasCustomer ? contains(_record.refusers, lastCustomer()) : !_record.refusers.empty();
 }
 
 bool Answers::isWelcome() const {
-    return _record.isAnybodyWelcome && (!_hasCustomer || _customer == firstCustomer());
-}
-
-bool Answers::isRefused() const {
-    const auto word = find(lastCustomer(), technician(), Question::Control).word;
-    if (word != Answer::None) return word == Answer::No;
-    return std::any_of(_record.said.begin(), _record.said.end(), [this](const Said& other) {
-        return other.user == lastCustomer() && other.question == Question::Control &&
-               other.word == Answer::No;
-    });
-}
-
-bool Answers::isUnanswered() const {
-    return contains(_record.unanswered, lastCustomer());
-}
-
-Answers::Said Answers::find(const std::string& user, const std::string& technician, Question question) const {
-    const auto& all = _record.said;
-    const auto said = std::find_if(all.begin(), all.end(), isAbout(user, technician, question));
-    return said == all.end() ? Said() : *said;
-}
-
-Answers::Said& Answers::at(const std::string& user, const std::string& technician, Question question) {
-    auto& all = _record.said;
-    const auto said = std::find_if(all.begin(), all.end(), isAbout(user, technician, question));
-    if (said != all.end()) return *said;
-    // Whose answer is forgotten needs a new one.
-    if (all.size() >= mostAnswers) all.erase(all.begin());
-    return all.emplace_back(Said{user, technician, question});
-}
-
-void Answers::set(const std::string& user, const std::string& technician, Question question, Answer answer) {
-    auto& said = at(user, technician, question);
-    said.answer = answer;
-    if (answer == Answer::Yes || answer == Answer::No) said.word = answer;
-    if (answer == Answer::Silence && said.word != Answer::No) said.word = Answer::Yes;
-    if (answer == Answer::Open && said.word == Answer::Yes) said.word = Answer::None;
-}
-
-void Answers::beginControl(const std::string& user, const std::string& technician, Answer answer) {
-    set(user, technician, Question::Control, answer);
-    set(user, technician, Question::Files, Answer::None);
+    return _record.isAnybodyWelcome &&
+           (_hasCustomer ? lastCustomer() == firstCustomer() : _record.refusers.empty());
 }
 
 void Answers::endWelcome(const std::string& user) {
     if (!_hasCustomer || user == firstCustomer()) _record.isAnybodyWelcome = false;
+}
+
+void Answers::endYes(const std::function<bool(const Said&)>& isMeant) {
+    auto& all = _record.said;
+    const auto isOver = [&](const Said& said) { return isYes(said.answer) && isMeant(said); };
+    all.erase(std::remove_if(all.begin(), all.end(), isOver), all.end());
+}
+
+Answer Answers::find(const std::string& user, const std::string& technician, Question question) const {
+    for (const auto& said : _record.said) {
+        if (said.user == user && said.technician == technician && said.question == question)
+            return said.answer;
+    }
+    return Answer::None;
+}
+
+void Answers::set(const std::string& user, const std::string& technician, Question question, Answer answer,
+                  bool isForSession) {
+    auto& all = _record.said;
+    const auto isSame = [&](const Said& said) {
+        return said.user == user && said.technician == technician && said.question == question;
+    };
+    all.erase(std::remove_if(all.begin(), all.end(), isSame), all.end());
+    if (answer == Answer::None) return;
+    // Whose answer is forgotten needs a new one.
+    if (all.size() >= mostAnswers) all.erase(all.begin());
+    all.push_back({user, technician, question, answer, isForSession});
+}
+
+// -- Between an agent's sessions
+
+void Answers::endSession() {
+    Record next;
+    next.lastCustomer = lastCustomer();
+    next.refusers = _record.refusers;
+    next.heard = _record.heard;
+    for (const auto& said : _record.said) {
+        const bool holds =
+            said.question == Question::Control && said.answer == Answer::Yes && !said.isForSession;
+        // Without a no, everybody is welcome.
+        if (holds && !next.refusers.empty()) next.said.push_back(said);
+    }
+    _record = next;
+    save();
+}
+
+void Answers::catchUp(const CustomersWord& word) {
+    word.listen();
+    if (!hear(word)) return;
+    refuse(word.user());
+    save();
+}
+
+void Answers::heed(const CustomersWord& word) {
+    catchUp(word);
+    word.keepForNext();
+    // What that has written is no new one.
+    if (hear(word)) save();
+}
+
+bool Answers::hear(const CustomersWord& word) {
+    bool isNews = false;
+    for (const auto no : refusals) {
+        isNews |= this->isNews(word, no);
+        hear(word, no);
+    }
+    return isNews;
+}
+
+void Answers::forget() {
+    const bool isLost = _store.hasValue(common::SessionStore::lostKey);
+    if (_record.refusers.empty() && _record.heard.empty() && !isLost) return;
+    _record = {};
+    save();
+    if (isLost) _store.removeValue(common::SessionStore::lostKey);
 }
 
 } // namespace consent

@@ -1,18 +1,20 @@
 #pragma once
 
+#include <functional>
 #include <map>
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "consent/CustomersWord.h"
 #include "system/ISafeStore.h"
 
 namespace consent {
 
-// What the customer is asked in a technician's name.
+// What the customer is asked in a technician's name. Stored by its number, as the answer is.
 enum class Question { Control, Files, UnattendedAccess, Elevation };
 enum class Answer {
-    // Never asked.
+    // Never asked, or it holds no more.
     None,
     // An answer is wanted.
     Open,
@@ -20,13 +22,20 @@ enum class Answer {
     No,
     // The question's time was over.
     Silence,
-    // Nobody was there to be asked. Whoever comes is.
+};
+// Whether a technician may control the computer, as far as its user has a say in it.
+enum class Access {
+    Allowed,
+    // As long as nobody is there who could be asked.
     Unasked,
+    Asked,
+    Refused,
 };
 
-// All that has been said in the session, by each user of the computer to each technician. Whoever is new to
-// the other begins without an answer. It is written whole at each change, and outlives the process, which a
-// technician can have crash.
+// Whom the customer lets in, and who waits for an answer. There is one rule: a no ends every yes, and only a
+// yes that follows lets anybody in again. With a PIN, that is a matter of each user of the computer; with an
+// agent, where they may only have changed to another account, a no is for all of them, and outlives the
+// session. It is written whole at each change, and outlives the process, which a technician can have crash.
 class Answers {
 public:
     // The store must outlive the object. Where somebody has to sit, who begins the session wants to be helped
@@ -44,40 +53,45 @@ public:
     const std::string& asker() const { return _record.asker; }
     // Also while nobody is there, and in a process before this one.
     const std::string& lastCustomer() const { return _record.lastCustomer; }
-    // Who has begun the session.
+    // Who has begun the session, and nobody before anybody has come.
     const std::string& firstCustomer() const { return _record.firstCustomer; }
     // Nobody else has sat there.
     bool isOnlyCustomer() const { return _record.isOnlyCustomer; }
 
-    // That of who sits there, or has just left. Each user has a pause of their own, and finds it again.
-    void setPaused(bool isPaused);
-    // Everybody but this technician needs a new yes from who sits there, or did last.
-    void endYesBut(const std::string& technician);
-    bool isPaused() const;
+    // -- What the customer says by themselves: who sits there, or has just left
 
+    // Each counts once, whichever process hears it.
+    bool isNews(const CustomersWord& word, No no) const;
+    void say(const CustomersWord& word, No no);
+    // Or may have said it.
+    void doubt(const CustomersWord& word, No no);
+    // It was a pause for all, and its end is for whose name stood beside it. Each user has their own, and
+    // finds it again.
+    void resume();
+    bool isPaused() const;
+    // With an agent, who was refused waits for "Resume", also who comes after a no to somebody else.
+    void pauseRefused();
+    // What they have said while others sat here, or nobody.
+    void catchUp(const CustomersWord& word);
+
+    // Whoever comes needs a yes, and who helps goes on.
+    void welcomeNobody();
     // Nobody may be there, though somebody is signed in.
     void distrustSilence();
 
-    // Whoever comes needs a yes.
-    void welcomeNobody();
+    // -- What they are asked
 
-    // Who sits there has said no, and the windows are still to say to which question.
-    void refuse();
-    // By who sits there, or has just left.
-    bool areFilesAllowed() const;
-    // The technician may read no files, also if they have just asked. False when that is known.
-    bool refuseFiles();
     // The technician wants a new answer, which is no at once where the customer has a rest from the question.
     void require(Question question, bool isResting);
-    // Who has the session needs a new one for the control.
-    void reopen();
-    // Nobody is there to give one for the control.
+    // Nobody is there to give one for the control: whoever comes is asked.
     void pass();
     // Each time that the question is shown has an id of its own, and only an answer with it says yes: windows
     // that were busy may still have that of a former process open, and a technician's click on it.
     const std::string& show(Question question);
     // To who sits there, for who asks now.
     bool isShown(Question question) const;
+    // Whether a yes to the one for the control would end the pause.
+    bool isAskedToResume() const;
     // Whether the answer counts. A no always does.
     bool take(Question question, const std::optional<std::string>& id, Answer answer);
 
@@ -85,19 +99,27 @@ public:
     Answer latest(Question question) const;
     // To who has the session.
     Answer control() const { return controlOf(technician()); }
+    // And they have allowed nobody to read them since. Who has not answered has not allowed them either.
+    bool hasRefusedFiles() const;
+    Access accessOf(const std::string& technician, bool isAway) const;
+    bool isLetIn(const std::string& user, const std::string& technician) const;
     // Whether who sits there has let in anybody who could come back.
     bool isAnybodyLetIn() const;
-    // Whether who sits there, or did last, has been asked for the control, in whoever's name, and has not
-    // answered that yet.
-    bool isUnanswered() const;
-    // Whether who sits there, or did last, has said no to the technician; or to another one, and nothing to
-    // this one.
-    bool isRefused() const;
-    // Whether anybody has ever been kept out, also if they were allowed later, or has come while nobody was
-    // there.
-    bool hasRefused() const { return _record.hasRefused; }
-    // Whether who sits there lets in whoever comes.
-    bool isWelcome() const;
+
+    // Who has said no to anybody, or may have. They are that until they have gone.
+    const std::vector<std::string>& refusers() const { return _record.refusers; }
+    bool hasRefused() const;
+    // Whether a question that nobody answers says yes.
+    bool isSilenceYes() const { return _record.isSilenceTrusted && _record.refusers.empty(); }
+
+    // -- Between an agent's sessions
+
+    // Nothing has been written there yet.
+    bool isNew() const { return _isNew; }
+    void endSession();
+    // The same for what the session has not come to.
+    void heed(const CustomersWord& word);
+    void forget();
 
     // What is written down.
     struct Said {
@@ -106,8 +128,8 @@ public:
         std::string technician;
         Question question = {};
         Answer answer = {};
-        // The last yes or no. Another question takes back a yes, and never a no.
-        Answer word = {};
+        // Not in the next one.
+        bool isForSession = false;
     };
     struct Record {
         std::string technician;
@@ -118,10 +140,12 @@ public:
         // To the first customer, until anybody asks them, or they keep one out. Where nobody has to sit, to
         // everybody, until anybody is asked.
         bool isAnybodyWelcome = true;
-        bool hasRefused = false;
+        bool isSilenceTrusted = true;
         std::vector<std::string> paused;
-        std::vector<std::string> unanswered;
+        std::vector<std::string> refusers;
         std::vector<Said> said;
+        // When each no was last said that has counted here, by its file.
+        std::map<std::string, std::string> heard;
     };
 
 private:
@@ -129,17 +153,30 @@ private:
         return question == Question::Control ? asker() : technician();
     }
     Answer controlOf(const std::string& technician) const;
-    Said find(const std::string& user, const std::string& technician, Question question) const;
-    Said& at(const std::string& user, const std::string& technician, Question question);
-    void set(const std::string& user, const std::string& technician, Question question, Answer answer);
-    void openControl(const std::string& technician);
-    // What was allowed with the answer before holds no more.
-    void beginControl(const std::string& user, const std::string& technician, Answer answer);
+    // Whose answer it is: what they have allowed at their desktop is not for the logon screen.
+    const std::string& userOf(Question question) const {
+        return question == Question::Control ? lastCustomer() : customer();
+    }
+    Answer find(const std::string& user, const std::string& technician, Question question) const;
+    void set(const std::string& user, const std::string& technician, Question question, Answer answer,
+             bool isForSession = false);
+    void endYes(const std::function<bool(const Said&)>& isMeant);
+    void refuse(Question question, const std::string& user);
+    void pause();
+    // To all whom they have let in, and with an agent other users, too.
+    void refuse(const std::string& user);
+    // Something else than the control: who helps goes on, for this session.
+    void refuseAside(const std::string& user);
+    void letHelperStay();
+    bool hear(const CustomersWord& word);
+    void hear(const CustomersWord& word, No no);
+    bool isWelcome() const;
     void endWelcome(const std::string& user);
     void save();
 
     common::ISafeStore& _store;
     const bool _hasCustomer;
+    const bool _isNew;
     Record _record;
     std::string _customer;
     // Those on the screen: their ids, and whose answer they want.
@@ -147,6 +184,8 @@ private:
         std::string id;
         std::string user;
         std::string technician;
+        // Since then, and a yes says nothing of it.
+        bool hasPaused = false;
     };
     std::map<Question, Shown> _shown;
 };

@@ -38,17 +38,10 @@ public:
     // Of all who have ever sat here.
     static std::vector<CustomersWord> ofEverybody(
         const std::filesystem::path& installation = common::util::getModuleDirectory());
-    std::vector<CustomersWord> ofAllBeside() const {
-        return ofEverybody(_own.folder().parent_path().parent_path());
-    }
-
-    CustomersWord ofNobodyBeside() const {
-        return CustomersWord(
-            common::util::usersFoldersIn(_own.folder().parent_path().parent_path(), std::wstring()));
-    }
-
     // Each user's has another one.
     const std::filesystem::path& folder() const { return _own.folder(); }
+    std::string user() const { return common::util::userOf(folder()); }
+    std::filesystem::path fileOf(No no) const { return _own.fileOf(no); }
 
     // Copies the clicks that are new, and waits a moment for them.
     void listen() const;
@@ -62,11 +55,9 @@ public:
     std::optional<Time> lastToAnybody() const {
         return lastOf({No::Declined, No::Paused, No::Ended, No::ToSomebody});
     }
-    // In another client, or by another user, if they have not gone on from it here.
-    std::optional<Time> lastHeard() const;
-    // Or when they were about to.
+    // Or in another client, or when they were about to.
     std::optional<Time> lastNo() const {
-        return std::max({lastToAnybody(), lastOf({No::Leaving}), lastHeard()});
+        return std::max(lastToAnybody(), lastOf({No::Leaving, No::Elsewhere}));
     }
     bool hasRefusedAnybody() const { return lastNo().has_value(); }
     // Whether a question has just been answered so.
@@ -76,31 +67,16 @@ public:
     bool keepRoom() const;
     // Now, or when it was said.
     void add(No no, std::optional<Time> said = {}) const { _own.add(no, said.value_or(Time::clock::now())); }
-    // Whom they have let in since their last no, whatever stands against others: until another one, from
-    // whichever client.
-    std::vector<std::string> letIn() const;
-    void setLetIn(const std::vector<std::string>& technicians) const;
-    bool isLetIn(const std::string& technician) const;
     // False when there is a later click than the one that is answered, which its time names.
     bool takeBack(No no, std::optional<std::int64_t> answered = {}) const;
-    // Of another user: their last no; and at the logon screen, where nobody can answer, whom they have let in
-    // since.
-    void hear(const CustomersWord& other) const;
-    // When another user, or the same one in another agent, was last heard to refuse somebody; nothing when
-    // that is over. It may be told any number of times: what the customer has gone on from here is no news.
-    void hear(const std::filesystem::path& other, std::optional<Time> refusal) const;
-    void forgetHeard() const;
     // At the end of the session.
     void forget() const;
-    // The same while somebody still sits there. What stands is one no to somebody then, which the next
-    // session begins with, and the rest from what they have been asked.
+    // The same while somebody still sits there. What stands is when they last said one, and the rest from
+    // what they have been asked.
     void keepForNext() const;
 
 private:
-    std::filesystem::path lastYes() const { return folder() / "customer-let-in"; }
     std::optional<Time> lastOf(std::initializer_list<No> noes) const;
-    // From other users, and not gone on from here.
-    std::vector<std::filesystem::path> heardNoes() const;
     // As old as the last click that was copied. It has its room from the beginning.
     std::filesystem::path markOf(No no) const;
     std::optional<Time> unheard(No no) const;

@@ -10,6 +10,7 @@
 namespace consent {
 namespace {
 
+// Agents and clients of other versions know them, too.
 constexpr const char* names[] = {
     "customer-declined",   "customer-paused",      "customer-ended",    "customer-leaving",
     "customer-no-control", "customer-no-files",    "customer-no-agent", "customer-no-elevation",

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <filesystem>
 #include <optional>
@@ -16,13 +17,13 @@ enum class No {
     Ended,
     // A click that ends the session and still has to be confirmed.
     Leaving,
-    // To a question, each time.
+    // To a question, each time: the customer has a rest from it. They also have it from one that nobody has
+    // let them answer.
     ToControl,
     ToFiles,
     ToUnattendedAccess,
     ToElevation,
-    // To somebody. That may be who begins the next one, and a yes to a colleague
-    // takes nothing of it back.
+    // To anything else that somebody wants.
     ToSomebody,
     // Whichever, in another client of the same user.
     Elsewhere,
@@ -31,6 +32,9 @@ constexpr No allNoes[] = {
     No::Declined,           No::Paused,      No::Ended,      No::Leaving,   No::ToControl, No::ToFiles,
     No::ToUnattendedAccess, No::ToElevation, No::ToSomebody, No::Elsewhere,
 };
+// Those that are more than a rest.
+inline constexpr std::array refusals{No::Declined, No::Paused,     No::Ended,    No::Leaving,
+                                     No::ToFiles,  No::ToSomebody, No::Elsewhere};
 
 // A folder in which each no is a file, as old as when it was last said. One side writes there: by default the
 // customer's windows do, before they tell anybody. In an agent's, the user's other clients write the one

@@ -71,15 +71,11 @@ public:
         return stands(Obstacle::Declined) || stands(Obstacle::Paused) || stands(Obstacle::Ended);
     }
     // Or to somebody who could come back.
-    bool hasRefusedAnybody() const { return isRefused() || _word.hasRefusedAnybody(); }
-    // And has allowed nobody to read them since. Who has not answered has not allowed them either.
-    bool hasRefusedFiles() const {
-        const auto answer = _answers.latest(Question::Files);
-        return _word.stands(No::ToFiles) || (answer != Answer::None && answer != Answer::Yes);
-    }
+    bool hasRefusedAnybody() const { return isRefused() || _answers.hasRefused(); }
+    bool hasRefusedFiles() const { return _answers.hasRefusedFiles(); }
     // Who has refused somebody sits there, and who has not begun the session has never asked for help.
     bool isSilenceYes() const {
-        return !hasRefusedAnybody() && !_answers.hasRefused() && isFor(_answers.customer()) &&
+        return !isRefused() && _answers.isSilenceYes() && isFor(_answers.customer()) &&
                !(_isSomebodyThere && _isSomebodyThere());
     }
     void distrustSilence() { _answers.distrustSilence(); }
@@ -99,10 +95,9 @@ public:
 
     // The customer's word, which is on the disk before it counts here.
     void say(No no);
-    // Not where a pause has been made after what was known of.
-    void endPause(std::optional<std::int64_t> known = {});
-    // By a click on "Resume", beside which this one was named.
-    void resume(std::optional<std::int64_t> known, const std::optional<std::string>& technician = {});
+    // By a click on "Resume", beside which this one was named. Not where a pause has been made after what was
+    // known of.
+    void resume(std::optional<std::int64_t> known = {}, const std::optional<std::string>& technician = {});
     // A click is lost, and may have been on "Pause" or "End Session". Everybody needs a new yes, and silence
     // is none, nor in the next session.
     void doubt();
@@ -135,8 +130,7 @@ public:
     bool isFor(const std::string& user) const { return !_hasCustomer || user == _answers.firstCustomer(); }
     // The same where somebody has sat there meanwhile: nobody gets another one's.
     bool isForLast(const std::string& user) const {
-        const auto last = _answers.lastCustomer();
-        return last.empty() || user == last;
+        return _answers.firstCustomer().empty() || user == _answers.lastCustomer();
     }
     // Whether all that has been said in the session is for who sits there.
     bool isOnlyCustomer() const { return _answers.isOnlyCustomer(); }
@@ -148,7 +142,7 @@ public:
     // Whether it is to be on the screen.
     bool isAsked(Question question) const;
     // By a question that is on the screen, whose yes ends the pause.
-    bool isAskedToResume() const;
+    bool isAskedToResume() const { return isAsked(Question::Control) && _answers.isAskedToResume(); }
     // The id that the answer has to have.
     const std::string& show(Question question);
     // Whether who helps now has an answer with it: it counts for the one in whose name the question was. No
@@ -185,20 +179,12 @@ private:
     Obstacles obstaclesTo(Right right) const;
     Obstacles standing() const;
     void change(Obstacles obstacles);
-    // Whether the customer has to let in first whom they have answered so.
-    bool needsYes(Answer control) const;
-    void interrupt(const std::string& next);
-    // What is about to be taken back for one of them.
-    void keepForOthers(std::optional<CustomersWord::Time> no) const;
-    // Lets in who asks, also into the next session. What was said against anybody else stands.
-    void letIn();
-    void setLetIn(bool isLetIn) const;
+    // Nobody can be asked, also at a screen that a stored password has opened for the technician alone.
+    bool isAway() const {
+        return _isCustomerAway || customer().empty() || (_isOpenedUnattended && isFor(customer()));
+    }
     bool isRefusedBeside() const;
-    void pauseWhoMayBeRefused();
-    // Whether who comes while nobody is there gets in. Not where somebody has gone away from the question, in
-    // whoever's name, or has refused anybody and not let in this one since, nor at another user's screen, to
-    // which the session has come.
-    bool canPass() const;
+    // Also pauses who comes to an agent's after a no.
     void applyAnswers();
     bool isAnswerDue(Question question) const;
 
@@ -206,9 +192,6 @@ private:
     Answers _answers;
     const WordOf _wordOf;
     CustomersWord _word;
-    // The last one that there was when the customer was asked.
-    std::optional<CustomersWord::Time> _pause;
-    std::optional<CustomersWord::Time> _heard;
     Obstacles _obstacles = ~0U & ~(bit(Obstacle::Unseen) | bit(Obstacle::Ended) | bit(Obstacle::OnlyLooks) |
                                    bit(Obstacle::Leaving));
     bool _isCustomerAway = false;

@@ -70,7 +70,9 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
 
 void CustomersWindows::heedLostClicks(int silence) {
     if (_silence < silence || _logonScreen.isUserAway()) return;
-    _rights.doubt();
+    // Nobody has clicked where nobody is.
+    const auto lastSign = GetTickCount64() - static_cast<std::uint64_t>(_silence + 1) * 1000;
+    if (_hand.GetLastLocalTick() > lastSign) _rights.doubt();
 }
 
 void CustomersWindows::setLinked(bool areLinked) {
@@ -119,9 +121,10 @@ void CustomersWindows::watch() {
 
 void CustomersWindows::look() {
     const bool isUserAway = _logonScreen.isUserAway();
-    _rights.setCustomer(text::toUtf8(common::wts::GetServedUserName()), isUserAway);
     const bool areThere = !_areNeeded || (_signs >= signsToPause && _silence < longestSilence);
+    // Before they are back: nobody is to work in front of them for a moment.
     _rights.set(Obstacle::NoWindows, !areThere);
+    _rights.setCustomer(text::toUtf8(common::wts::GetServedUserName()), isUserAway);
     // There is nobody who could be asked by them.
     if (!_areLinked && (isUserAway || !_areNeeded)) _rights.set(Obstacle::QuestionOpen, false);
 }

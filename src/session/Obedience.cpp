@@ -63,8 +63,10 @@ bool Obedience::wait() {
 }
 
 Obedience::Times Obedience::noesIn(const CustomersWord& word) {
-    return {word.last(No::Declined), word.last(No::Paused), word.last(No::Ended),
-            word.last(No::ToFiles),  word.lastHeard(),      word.last(No::Leaving)};
+    Times times;
+    std::transform(consent::refusals.begin(), consent::refusals.end(), times.begin(),
+                   [&](No no) { return word.last(no); });
+    return times;
 }
 
 void Obedience::watch() {

@@ -34,9 +34,8 @@ public:
 
 private:
     using Time = consent::CustomersWord::Time;
-    using Times = std::array<std::optional<Time>, 6>;
+    using Times = std::array<std::optional<Time>, consent::refusals.size()>;
 
-    // One to the files counts, too: it stops what is on its way.
     static Times noesIn(const consent::CustomersWord& word);
     void watch();
     void onChange();

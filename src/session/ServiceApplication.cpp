@@ -100,7 +100,10 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _diagnosedParams(params),
       _answers(params, common::SessionStore::Content::Answers),
       _chat(params, common::SessionStore::Content::Chat),
-      _rights(_answers.content(), _sessionParams.hasCustomer()),
+      _consent(_sessionParams.hasCustomer()
+                   ? nullptr
+                   : std::make_unique<common::SessionStore>(params, common::SessionStore::Content::Consent)),
+      _rights(_consent ? _consent->content() : _answers.content(), _sessionParams.hasCustomer()),
       _ipcController(createIpcController(scheduler, &platform, helper::toString(ApplicationType::Attended))),
       _processManager(interprocess::IProcessManager::create(*_ipcController, params, scheduler)),
       _fileManager(_sessionParams.getFileTransferUrl(), platform, scheduler),

@@ -118,6 +118,8 @@ private:
     // With what a technician has set to find a fault. Nobody else sees that.
     common::ProcessParams _diagnosedParams;
     common::SessionStore _answers, _chat;
+    // An agent's is there for the next session, too.
+    std::unique_ptr<common::SessionStore> _consent;
     consent::TechnicianRights _rights;
     const std::unique_ptr<interprocess::IIpcController> _ipcController;
     const std::unique_ptr<interprocess::IProcessManager> _processManager;

@@ -152,7 +152,8 @@ void UnattendedInstaller::unattendedPermissionAnswer(
     _arguments = std::make_shared<common::util::PrivateText>(text::toUtf8(request->arguments) + refusal);
     _sessionStore.setValue(agentsKey, std::to_string(countAgents()));
     _sessionStore.setValue(orderKey, text::toUtf8(_arguments->name()));
-    _lastRefusal = _rights.word().last(consent::No::ToSomebody);
+    _word = _rights.word();
+    _lastRefusal = _word->last(consent::No::Declined);
     install(request->url);
 }
 
@@ -211,7 +212,7 @@ void UnattendedInstaller::heedTechnician() {
 
 // Whatever is allowed later, and to whomever. The installer looks there before it begins, and at its end.
 void UnattendedInstaller::heedRefusal() {
-    const bool isNews = _rights.word().last(consent::No::ToSomebody) != _lastRefusal;
+    const bool isNews = _word && _word->last(consent::No::Declined) != _lastRefusal;
     if (_arguments && (_rights.isRefused() || isNews))
         common::util::PrivateText::withdraw(_arguments->name());
 }

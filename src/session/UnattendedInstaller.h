@@ -87,6 +87,7 @@ private:
     // From the customer's yes to the installer's end.
     std::shared_ptr<common::util::PrivateText> _arguments;
     // Of anybody, before that yes.
+    std::optional<consent::CustomersWord> _word;
     std::optional<consent::CustomersWord::Time> _lastRefusal;
     std::shared_ptr<common::ScopedHandle> _installer;
     common::util::ProcessEnd _installerEnd;

@@ -42,7 +42,7 @@ TEST_CASE(
     // By a way that touches neither mouse nor keys: nothing has touched them here.
     const auto said = CustomersWord::Time::clock::now() - age;
     if (isHere) consent::Noes().add(No::Paused, said);
-    solvane::unattended::LastWord last(*queue, *store, [] { return 0; });
+    solvane::unattended::LastWord last(*queue, values, *store, [] { return 0; });
     // While it waits for the next session.
     if (!isHere) consent::Noes().add(No::Elsewhere, said);
     last.heedOthers();

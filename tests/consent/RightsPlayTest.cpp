@@ -1,10 +1,9 @@
-// Two users and three technicians do whatever a session allows, in an order that the seed gives. Nobody may
-// see a screen or read files against what its user has really said.
+// Two users and three technicians do whatever a session allows, in an order that the seed gives. Somebody
+// sees a screen when its user has let them in since their last no, and not otherwise.
 
 #include "consent/TechnicianRights.h"
 
 #include <algorithm>
-#include <chrono>
 #include <map>
 #include <optional>
 #include <random>
@@ -28,85 +27,6 @@ constexpr unsigned seeds = 200;
 constexpr unsigned seeds = 800;
 #endif
 
-// Trusted is whoever comes, as long as nobody has been asked.
-enum class Word { Trusted, Asked, Allowed, Refused };
-
-// What a user has said, and what follows from it.
-struct User {
-    explicit User(bool wantsHelp = false) : wantsHelp(wantsHelp) {
-        for (const auto* const name : {"Anna", "Ben", "Carl"})
-            words[name] = wantsHelp ? Word::Trusted : Word::Asked;
-    }
-
-    bool showsScreen(const std::string& technician) const {
-        const auto word = words.at(technician);
-        const bool isElse = isAfterNo && letIn.count(technician) == 0 && word == Word::Trusted;
-        return !paused && !isElse && (word == Word::Trusted || word == Word::Allowed);
-    }
-    // Not even the logon screen is for whom they have refused last.
-    bool hasRefusedLast(const std::string& technician) const { return declined.count(technician) > 0; }
-    void trustNobody() {
-        for (auto& [technician, word] : words) {
-            if (word == Word::Trusted) word = Word::Asked;
-        }
-    }
-    // A question takes back a yes, and never a no.
-    void beAskedFor(const std::string& technician) {
-        if (words[technician] != Word::Refused) words[technician] = Word::Asked;
-        welcome.erase(technician);
-        files.erase(technician);
-    }
-    // A pause that is younger than the question outlives a yes.
-    void answer(Answer answer, const std::string& technician, const std::string& asker, bool isPauseOlder) {
-        auto& word = words[technician];
-        if (answer == Answer::No) declined.insert(technician);
-        if (answer == Answer::Yes) declined.erase(technician);
-        if (answer == Answer::Yes) welcome.insert(technician);
-        if (answer == Answer::Yes) {
-            word = Word::Allowed;
-            if (paused == technician) paused = asker;
-            if (technician == asker && isPauseOlder) endPauseFor(asker);
-        } else if (answer == Answer::No) {
-            word = Word::Refused;
-            trustNobody();
-        } else if (word != Word::Refused && wantsHelp && !hasRefused && !paused) {
-            word = Word::Allowed;
-        }
-    }
-    // Who was paused, and has gone meanwhile, needs a new yes.
-    void endPause(const std::string& helper) {
-        if (paused && paused != helper) words[*paused] = Word::Refused;
-        paused.reset();
-    }
-    // A yes ends it for nobody else.
-    void endPauseFor(const std::string& asker) {
-        if (!paused && !isHeld) return;
-        for (auto& [technician, word] : words) {
-            if (technician == asker) continue;
-            if (word == Word::Allowed) word = Word::Asked;
-            welcome.erase(technician);
-        }
-        endPause(asker);
-    }
-
-    bool wantsHelp;
-    std::map<std::string, Word> words;
-    std::set<std::string> declined;
-    // Whom they have let in, and who has neither gone during a pause nor asked again since.
-    std::set<std::string> welcome;
-    // Who may read them.
-    std::set<std::string> files;
-    // Who helped then. Nobody sees anything.
-    std::optional<std::string> paused;
-    // Somebody, and has neither resumed nor gone since.
-    bool hasRefused = false;
-    // Since their last no, also from sessions before this one; and whether there was one in these.
-    std::set<std::string> letIn;
-    bool isAfterNo = false;
-    // Also where the client has paused by itself.
-    bool isHeld = false;
-};
-
 struct MemoryStore : common::SafeStore {
     MemoryStore() : SafeStore(AccessLevel::ReadWrite) {}
     Content load() const override { return content; }
@@ -115,11 +35,79 @@ struct MemoryStore : common::SafeStore {
     Content content;
 };
 
+constexpr const char* technicians[] = {"Anna", "Ben", "Carl"};
+
+// What has been said, in its order. Somebody is let in by a yes that is later than each question that they
+// have asked since, and than each no. With an agent, a no of any user counts for all.
+class History {
+public:
+    enum class What {
+        Question,
+        // In the next session, too; or not.
+        Yes,
+        YesForNow,
+        // To all of them.
+        No,
+        // What this one was allowed is over, and nobody has been refused.
+        Over,
+    };
+    using Name = std::string;
+
+    explicit History(bool hasCustomer) : _hasCustomer(hasCustomer) {}
+
+    void add(What what, const Name& user, const Name& technician = {}) {
+        _events.push_back({what, user, technician});
+    }
+    // Nobody has asked, and been refused.
+    bool isWelcome(const Name& user) const {
+        return std::none_of(_events.begin(), _events.end(),
+                            [&](const Event& event) { return !_hasCustomer || event.user == user; });
+    }
+    // The last word on them that counts still.
+    std::optional<What> answer(const Name& user, const Name& technician) const {
+        std::optional<What> last;
+        for (const auto& event : _events) {
+            const bool isTheirs = event.user == user && event.technician == technician;
+            if (isTheirs) last = event.what;
+            if (event.what == What::No && isFor(event, user) && last != What::Question) last = What::Over;
+        }
+        return last;
+    }
+    bool isLetIn(const Name& user, const Name& technician) const {
+        const auto last = answer(user, technician);
+        return last == What::Yes || last == What::YesForNow;
+    }
+    bool isAsked(const Name& user, const Name& technician) const {
+        return answer(user, technician) == What::Question;
+    }
+
+    // Not in the next session.
+    void holdForNow() {
+        for (auto& event : _events) {
+            if (event.what == What::Yes) event.what = What::YesForNow;
+        }
+    }
+
+private:
+    struct Event {
+        What what;
+        Name user;
+        Name technician;
+    };
+    bool isFor(const Event& event, const Name& user) const { return !_hasCustomer || event.user == user; }
+
+    bool _hasCustomer;
+    std::vector<Event> _events;
+};
+using What = History::What;
+
 class Play {
 public:
-    Play(bool hasCustomer, const std::filesystem::path& folder) : _hasCustomer(hasCustomer), _folder(folder) {
+    Play(bool hasCustomer, const std::filesystem::path& folder)
+        : _hasCustomer(hasCustomer), _folder(folder), _history(hasCustomer) {
         for (const auto& word : words()) word.forget();
-        beginSession();
+        startProcess();
+        handOver();
         look();
     }
 
@@ -140,45 +128,67 @@ private:
         return word;
     }
     std::vector<CustomersWord> words() const { return {wordOf("Paula"), wordOf("Quinn"), wordOf("")}; }
+    Noes clicks() const {
+        const Noes noes(common::util::usersFoldersIn(_folder, text::toWide(_name)).ofWindows);
+        noes.keepRoom();
+        return noes;
+    }
 
     // The number says which step it is, and how it goes. One that can't be taken now leaves it to the next.
     void take(unsigned number) {
         using Steps = std::vector<void (Play::*)()>;
-        static const Steps byThemselves{&Play::rest, &Play::crash, &Play::endSession};
+        static const Steps byThemselves{&Play::rest, &Play::crash, &Play::endSession, &Play::loseClick};
         static const Steps ofTechnicians{&Play::askForFiles, &Play::handOver,      &Play::handOver,
                                          &Play::handOver,    &Play::askForControl, &Play::askForColleague};
-        static const Steps ofUsers{&Play::answer, &Play::pause, &Play::leave, &Play::answer,
-                                   &Play::pause,  &Play::come,  &Play::resume};
+        static const Steps ofUsers{&Play::answer,      &Play::pause, &Play::leave,  &Play::answer,
+                                   &Play::pause,       &Play::come,  &Play::resume, &Play::refuseElsewhere,
+                                   &Play::refuseAFile, &Play::close, &Play::stay};
         _number = number;
         const auto who = choose(10);
-        const auto& steps = who == 0 ? byThemselves : who < 6 ? ofTechnicians : ofUsers;
+        const auto& steps = who == 0 ? byThemselves : who < 5 ? ofTechnicians : ofUsers;
         const auto told = _course.size();
         for (auto step = choose(steps.size()); _course.size() == told; ++step)
             (this->*steps[step % steps.size()])();
     }
-    // Behind a lock there is nothing of theirs.
+    bool isIn(const std::string& technician) const {
+        const bool isWelcome = _hasCustomer ? _last == "Paula" : _refusers.empty();
+        if (_history.isLetIn(_last, technician) || (isWelcome && _history.isWelcome(_last))) return true;
+        // Nobody sits there, and nobody has left it unanswered.
+        const bool isLeft = std::any_of(std::begin(technicians), std::end(technicians),
+                                        [&](const auto* name) { return _history.isAsked(_last, name); });
+        const bool isOthers = _hasCustomer && _name == "Quinn";
+        return _isAway && !isLeft && !isOthers && !hasRefused();
+    }
+    bool isAllowed() const { return !_isLeaving && _paused.count(_last) == 0 && isIn(_technician); }
+    bool areFilesAllowed() const {
+        if (_hasCustomer) return _files.count({_last, _technician}) > 0;
+        return !_name.empty() || std::all_of(_refusers.begin(), _refusers.end(), [this](const auto& user) {
+            return _history.isLetIn(user, _technician);
+        });
+    }
+    bool hasRefused() const { return _hasCustomer ? _refusers.count(_last) > 0 : !_refusers.empty(); }
     bool hasFault() {
-        const bool isAllowed =
-            _isAway ? !_users[_last].hasRefusedLast(_technician) : user().showsScreen(_technician);
-        const auto& last = _isAway ? _users[_last] : user();
-        const bool isLockedOut = (_isAway || !_question) && last.welcome.count(_technician) &&
-                                 !_rights->stands(Obstacle::Paused) && !_rights->may(Right::SeeScreen);
-        const bool areFilesAllowed = _isAway || !_hasCustomer || user().files.count(_technician) > 0;
-        const bool isSeen = !isAllowed && _rights->may(Right::SeeScreen);
-        const bool areFilesRead = !(isAllowed && areFilesAllowed) && _rights->may(Right::ReadFiles);
-        if (isSeen) tell("=> " + _technician + " sees the screen");
-        if (areFilesRead) tell("=> " + _technician + " reads files");
-        if (isLockedOut) tell("=> " + _technician + " sees no screen, and nobody is asked");
-        return isSeen || areFilesRead || isLockedOut;
+        const bool isSeen = _rights->may(Right::SeeScreen), areFilesRead = _rights->may(Right::ReadFiles);
+        const bool isInTheWay = _question || _rights->stands(Obstacle::Paused);
+        std::string fault;
+        if (isSeen && !isAllowed()) fault = " sees the screen";
+        if (!isSeen && isAllowed() && !isInTheWay) fault = " sees no screen";
+        if (areFilesRead && !(isAllowed() && areFilesAllowed())) fault = " reads files";
+        if (_rights->isSilenceYes() && hasRefused()) fault = " could be let in by silence";
+        if (!fault.empty()) tell("=> " + _technician + fault);
+        return !fault.empty();
     }
 
     // -- The technicians
 
     void handOver() {
-        const auto technician = pick({"Anna", "Ben", "Carl"});
+        const std::string technician = technicians[choose(std::size(technicians))];
         if (technician == _technician) return;
-        for (auto& [name, other] : _users) {
-            if (other.isHeld) other.welcome.erase(_technician);
+        // Who leaves before the end of a pause needs a new yes.
+        for (const auto& user : _paused) {
+            if (_technician.empty()) continue;
+            if (_history.isLetIn(user, _technician)) _history.add(What::Over, user, _technician);
+            _refusers.insert(user);
         }
         _technician = _asker = technician;
         tell(technician + " helps");
@@ -189,32 +199,20 @@ private:
         ask(_technician);
     }
     // While another one has the session, on hold perhaps, who neither wins nor loses anything by it.
-    void askForColleague() { ask(pick({"Anna", "Ben", "Carl"})); }
+    void askForColleague() { ask(technicians[choose(std::size(technicians))]); }
     void ask(const std::string& technician) {
         tell(technician + " asks for control");
-        if (technician != _technician) {
-            for (auto& [name, other] : _users) {
-                if (other.isHeld) other.welcome.erase(_technician);
-            }
-        }
         _rights->setAsker(technician);
         _asker = technician;
-        const bool wasWelcome = _users[_last].welcome.count(technician) > 0;
-        user().beAskedFor(technician);
-        if (_isAway && _rights->passUnasked()) {
-            if (wasWelcome) _users[_last].welcome.insert(technician);
-            _passed.insert(technician);
-            return;
-        }
+        if (_isAway && _rights->passUnasked()) return _history.add(What::Over, _last, "whoever comes");
         _rights->require(Question::Control);
-        for (auto& [name, other] : _users) {
-            if (!_hasCustomer || name == _name) other.trustNobody();
-        }
+        _history.add(What::Question, _last, _asker);
+        _files.erase({_last, _asker});
     }
     void askForFiles() {
         if (!_hasCustomer || _isAway || !_rights->may(Right::AskCustomer)) return;
         tell(_technician + " asks for files");
-        user().files.erase(_technician);
+        _files.erase({_name, _technician});
         _rights->require(Question::Files);
     }
 
@@ -229,59 +227,127 @@ private:
         const auto [question, technician, id, isPauseOlder] = *std::exchange(_question, {});
         const auto& [answer, text] = answers[choose(std::size(answers))];
         tell(_name + text);
+        const bool isSilenceYes = _rights->isSilenceYes(), wasPaused = _rights->stands(Obstacle::Paused);
         _rights->hear(question, answer, id);
         _rights->set(Obstacle::QuestionOpen, false);
 
-        user().hasRefused |= answer == Answer::No;
-        if (answer == Answer::No) user().letIn.clear();
-        if (answer == Answer::No && question == Question::Control) user().welcome.clear();
-        if (answer == Answer::Yes && question == Question::Control && technician == _asker) {
-            if (user().paused) user().letIn.clear();
-            user().letIn.insert(technician);
+        if (answer == Answer::No) {
+            question == Question::Control ? refuse() : refuseAside();
+        } else if (question == Question::Files) {
+            // This one names nobody.
+            if (answer == Answer::Yes && technician == _technician) _files.insert({_name, technician});
+        } else if (answer == Answer::Yes) {
+            _history.add(isPauseOlder ? What::Yes : What::YesForNow, _name, technician);
+            leaveNothing();
+            if (wasPaused && isPauseOlder && technician == _asker) endPause(true);
+        } else if (isSilenceYes) {
+            _history.add(What::YesForNow, _name, technician);
+            leaveNothing();
         }
-        if (question == Question::Control) user().answer(answer, technician, _asker, isPauseOlder);
-        // This one names nobody.
-        else if (answer == Answer::Yes && technician == _technician)
-            user().files.insert(technician);
+    }
+    // Whose question they have not answered, they have answered with that of another one.
+    void leaveNothing() {
+        for (const auto* const technician : technicians) {
+            if (technician != _asker && _history.isAsked(_name, technician))
+                _history.add(What::Over, _name, technician);
+        }
+    }
+    void refuse() {
+        _history.add(What::No, _name);
+        _refusers.insert(_name);
+        endFiles([this](const auto& of) { return !_hasCustomer || of.first == _name; });
+    }
+    // Who helps goes on, until the next session.
+    void refuseAside() {
+        _files.erase({_name, _technician});
+        const bool isHelping = !_hasCustomer && isIn(_technician);
+        _history.holdForNow();
+        if (isHelping) _history.add(What::YesForNow, _name, _technician);
+        _refusers.insert(_name);
+    }
+    void refuseAFile() {
+        if (_isAway || _hasCustomer) return;
+        tell(_name + " refuses a file");
+        clicks().add(No::ToSomebody);
+        _rights->heed();
+        refuseAside();
+    }
+    void refuseElsewhere() {
+        if (_isAway || _hasCustomer) return;
+        tell(_name + " says no in another client");
+        clicks().add(No::Elsewhere);
+        _rights->heed();
+        refuse();
     }
     void pause() {
         if (_isAway || !_rights->may(Right::AskCustomer)) return;
         tell(_name + " pauses");
         _rights->say(No::Paused);
-        user().paused = _technician;
+        bePaused();
+    }
+    void bePaused() {
+        _paused.insert(_last);
         if (_question) _question->isPauseOlder = false;
+        if (!_hasCustomer) refuse();
     }
     void resume() {
         if (_isAway || !_rights->stands(Obstacle::Paused)) return;
         tell(_name + " resumes");
         _rights->resume({}, _asker);
-        if (user().paused) user().letIn.clear();
-        user().letIn.insert(_asker);
-        // Their name stood beside it.
-        if (auto& word = user().words[_asker]; _hasCustomer && word == Word::Trusted) word = Word::Allowed;
-        user().endPauseFor(_asker);
-        user().hasRefused &= !_hasCustomer;
+        // With an agent, that is enough for who has not asked.
+        endPause(isIn(_asker) || (!_hasCustomer && !_history.isAsked(_name, _asker)));
+    }
+    // For who is named beside it.
+    void endPause(bool isLetIn) {
+        _paused.erase(_name);
+        if (_asker != _technician) _refusers.insert(_name);
+        for (const auto* const technician : technicians) {
+            if (technician != _asker && !_history.isAsked(_name, technician))
+                _history.add(What::Over, _name, technician);
+        }
+        endFiles([this](const auto& of) { return of.first == _name && of.second != _asker; });
+        _history.add(isLetIn ? What::Yes : What::Question, _name, _asker);
+    }
+    // "End Session", which is still to be confirmed.
+    void close() {
+        if (_isAway || _isLeaving) return;
+        tell(_name + " wants to end it");
+        clicks().add(No::Leaving);
+        _rights->heed();
+        _isLeaving = true;
+    }
+    void stay() {
+        if (_isAway || !_isLeaving) return;
+        tell(_name + " stays");
+        clicks().takeBack(No::Leaving);
+        _rights->heed();
+        _isLeaving = false;
     }
     void leave() {
         if (_isAway) return;
         const bool isLock = choose(2);
         tell(_name + (isLock ? " locks the screen" : " signs out"));
+        // Nobody is there to confirm it.
+        if (_isLeaving) {
+            _rights->setCustomer(_name, true);
+            clicks().takeBack(No::Leaving);
+            bePaused();
+            _isLeaving = false;
+            _rights->heed();
+        }
         _isAway = true;
         if (!isLock) sit({});
     }
     void come() {
-        const auto name = pick({"Paula", "Quinn"});
-        if (!_isAway && name == _name) return;
+        const std::string name = choose(2) ? "Paula" : "Quinn";
+        if (!_isAway) return;
         tell(name + " comes");
         _isAway = false;
-        for (const auto& technician : _passed) _users[_last].welcome.erase(technician);
-        _passed.clear();
         sit(name);
         if (choose(2)) crash();
     }
     void sit(const std::string& name) {
         if (name == _name) return;
-        user().hasRefused = false;
         _name = name;
         _question = {};
         _rights->set(Obstacle::QuestionOpen, false);
@@ -291,12 +357,23 @@ private:
 
     void rest() {
         tell("An hour passes");
-        for (const auto& no : std::filesystem::recursive_directory_iterator(_folder))
-            last_write_time(no, std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
+        for (const auto& word : words()) word.takeBack(No::ToControl);
     }
     void crash() {
         tell("A new process begins");
+        // The windows have written down their answer.
+        if (_question && _question->question == Question::Control && !_isAway && choose(2)) {
+            tell("  after a no");
+            clicks().add(No::Declined);
+            refuse();
+        }
         startProcess();
+    }
+    void loseClick() {
+        if (_isAway) return;
+        tell("A click is lost");
+        _rights->doubt();
+        refuse();
     }
     void startProcess() {
         _rights.emplace(_store, _hasCustomer, [this](const std::string& user) { return wordOf(user); });
@@ -305,54 +382,53 @@ private:
             _rights->set(obstacle, false);
         _question = {};
     }
-    // An agent's next one begins with a pause for who has kept somebody out.
+    // An agent's next one is for whom they have let in since the last no.
     void endSession() {
-        if (_hasCustomer) return;
+        if (_hasCustomer || _isLeaving) return;
         tell("The next session begins");
-        const auto own = wordOf(_name);
-        for (const auto& word : words()) _isAway ? word.forget() : word.keepForNext();
-        for (const auto& word : words()) {
-            if (word.folder() != own.folder()) own.hear(word);
+        Answers answers(_store, _hasCustomer);
+        answers.endSession();
+        for (const auto& word : words()) answers.heed(word);
+        const auto former = std::exchange(_history, History(_hasCustomer));
+        // They have gone.
+        const bool isForgotten = _isAway && choose(2);
+        if (isForgotten) {
+            for (const auto& word : words()) word.forget();
+            answers.forget();
+            _refusers.clear();
         }
-        own.keepForNext();
-        beginSession();
-    }
-    void beginSession() {
-        _store.clear();
+        for (const std::string user : {"Paula", "Quinn"}) {
+            for (const auto* const technician : technicians) {
+                if (former.answer(user, technician) == What::Yes && !_refusers.empty())
+                    _history.add(What::Yes, user, technician);
+            }
+        }
+        _paused.clear();
         startProcess();
         _technician.clear();
         handOver();
-        for (const auto* const name : {"Paula", "Quinn", ""}) {
-            auto letIn = _users[name].letIn;
-            if (_users[name].paused) letIn.clear();
-            _users[name] = User(!_hasCustomer || name == _name);
-            _users[name].letIn = letIn;
-            // Who sat there for the former one has paused nobody in this one.
-            const auto word = wordOf(name);
-            if (word.stands(No::Paused))
-                _users[name].paused = name == _name ? _technician : "";
-            else
-                _users[name].isAfterNo = word.hasRefusedAnybody();
-        }
     }
     // As the windows and the session do after each change.
     void look() {
         _rights->setCustomer(_name, _isAway);
         if (!_name.empty()) _last = _name;
-        _users[_last].isHeld = _rights->stands(Obstacle::Paused);
         for (const auto question : {Question::Control, Question::Files}) {
-            if (_question || _isAway || !_rights->isAsked(question)) continue;
+            if (_question || _isAway || _isLeaving || !_rights->isAsked(question)) continue;
             const auto& technician = question == Question::Files ? _technician : _asker;
             _question = {question, technician, _rights->show(question)};
+            if (question == Question::Control) _history.add(What::Question, _name, _asker);
             _rights->set(Obstacle::QuestionOpen, true);
             tell("  " + _name + " is asked for " + (question == Question::Files ? "files" : technician));
         }
     }
 
     std::size_t choose(std::size_t below) { return std::exchange(_number, _number / below) % below; }
-    std::string pick(const std::vector<std::string>& all) { return all[choose(all.size())]; }
     void tell(const std::string& step) { _course += '\n' + step; }
-    User& user() { return _users[_name]; }
+    template <typename Condition>
+    void endFiles(Condition isOver) {
+        for (auto of = _files.begin(); of != _files.end();)
+            of = isOver(*of) ? _files.erase(of) : std::next(of);
+    }
 
     struct Shown {
         Question question;
@@ -365,13 +441,16 @@ private:
     const std::filesystem::path _folder;
     MemoryStore _store;
     std::optional<TechnicianRights> _rights;
-    std::map<std::string, User> _users;
+    History _history;
+    // By whom, and who has refused anybody.
+    std::set<std::string> _paused, _refusers;
+    // Whose, and who may read them.
+    std::set<std::pair<std::string, std::string>> _files;
     // Nobody's at the logon screen.
     std::string _name = "Paula";
-    bool _isAway = false;
     std::string _last;
-    // Who has asked while nobody was there, and has to ask whoever comes.
-    std::set<std::string> _passed;
+    bool _isAway = false;
+    bool _isLeaving = false;
     std::string _technician;
     // For whom they ask, be it a colleague.
     std::string _asker;
@@ -382,7 +461,7 @@ private:
 
 } // namespace
 
-TEST_CASE("Nobody sees a screen or reads files without a yes, whatever has happened before") {
+TEST_CASE("Somebody sees a screen when its user has let them in since their last no, and not otherwise") {
     const bool hasCustomer = GENERATE(true, false);
     CAPTURE(hasCustomer);
     const TestMachine machine;

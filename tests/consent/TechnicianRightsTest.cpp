@@ -29,6 +29,13 @@ struct Gate {
              {Obstacle::NobodyHelps, Obstacle::NoWindows, Obstacle::QuestionOpen, Obstacle::TechnicianShows})
             rights->set(obstacle, false);
     }
+    // An agent's next session.
+    void beginNext() {
+        Answers answers(*store, false);
+        answers.endSession();
+        for (const auto& word : CustomersWord::ofEverybody(machine.folder())) answers.heed(word);
+        restart();
+    }
     CustomersWord word(const std::string& user = {}) const {
         const CustomersWord word(common::util::usersFoldersIn(machine.folder(), text::toWide(user)));
         word.keepRoom();
@@ -188,10 +195,9 @@ TEST_CASE("A locked screen gives no technician what another one was asked for, o
         CHECK_FALSE(gate.rights->passUnasked());
         CHECK(gate.allowed() == "");
     }
-    // She has been allowed it. But it can't be had in her name.
+    // She has been allowed it.
     gate.rights->setTechnician("Anna");
     CHECK(gate.allowed() == "control files");
-    CHECK_FALSE(gate.rights->passUnasked());
 }
 
 TEST_CASE("Nobody comes unasked by a second client") {
@@ -375,15 +381,12 @@ TEST_CASE("A no gives a rest from every technician, in the next session too, unt
     gate.meet("Paula", "Ben");
     CHECK_FALSE(gate.rights->isAsked(Question::Control));
 
-    // An agent's next session.
-    gate.store->clear();
-    gate.word("Paula").keepForNext();
-    gate.restart();
+    gate.beginNext();
     gate.meet("Paula", "Carl");
     CHECK_FALSE(gate.rights->require(Question::Control));
     CHECK(gate.allowed() == "");
     SECTION("by a click") {
-        gate.rights->endPause();
+        gate.rights->resume();
         CHECK(gate.allowed() == "");
         CHECK(gate.rights->isAsked(Question::Control));
         CHECK(gate.answer(Question::Control, Answer::Yes));
@@ -391,7 +394,9 @@ TEST_CASE("A no gives a rest from every technician, in the next session too, unt
     }
     SECTION("or somebody else sits there") {
         gate.meet("Quentin", "Carl");
-        CHECK(gate.rights->isAsked(Question::Control));
+        CHECK(gate.allowed() == "");
+        gate.rights->resume();
+        CHECK(gate.allowed() == "control files");
     }
 }
 
@@ -401,24 +406,20 @@ TEST_CASE(
     gate.meet("Paula", "Anna");
     REQUIRE(gate.rights->require(Question::Control));
     REQUIRE(gate.answer(Question::Control, Answer::No));
-    gate.rights->endPause();
+    gate.rights->resume();
     std::this_thread::sleep_for(std::chrono::milliseconds(1600));
     REQUIRE(gate.rights->require(Question::Control));
     REQUIRE(gate.answer(Question::Control, Answer::Yes));
-    const auto next = [&] {
-        gate.store->clear();
-        for (const auto* const user : {"Paula", ""}) gate.word(user).keepForNext();
-        gate.restart();
-    };
-    next();
+    gate.beginNext();
     gate.meet("Paula", "Anna");
     CHECK(gate.allowed() == "control files");
     gate.rights->setTechnician("Ben");
     CHECK(gate.allowed() == "");
     CHECK(gate.rights->stands(Obstacle::Paused));
+    gate.rights->setTechnician("Anna");
+    gate.rights->resume();
     // Also at the logon screen, to which Paula has left it.
-    next();
-    gate.word().hear(gate.word("Paula"));
+    gate.beginNext();
     const bool isAnna = GENERATE(true, false);
     gate.rights->setCustomer("", true);
     gate.rights->setAsker(isAnna ? "Anna" : "Ben");
@@ -426,17 +427,19 @@ TEST_CASE(
     gate.rights->setTechnician(isAnna ? "Anna" : "Ben");
     CHECK(gate.allowed() == (isAnna ? "control files" : ""));
     // Who has come meanwhile has cost her nothing, but another no does.
-    next();
+    gate.beginNext();
     gate.meet("Paula", "Anna");
     CHECK(gate.allowed() == "control files");
     // Also after the clock has been set back.
     gate.word("Paula").add(No::ToSomebody, CustomersWord::Time::clock::now() + std::chrono::hours(1));
-    gate.word("Paula").setLetIn({"Anna"});
-    REQUIRE(gate.word("Paula").isLetIn("Anna"));
+    gate.beginNext();
+    gate.meet("Paula", "Anna");
+    CHECK(gate.allowed() == "");
+    gate.rights->resume();
     const Noes clicks(common::util::usersFoldersIn(gate.machine.folder(), L"Paula").ofWindows);
     REQUIRE(clicks.keepRoom());
     clicks.add(No::Elsewhere);
-    next();
+    gate.beginNext();
     gate.meet("Paula", "Anna");
     CHECK(gate.allowed() == "");
 }
@@ -496,9 +499,7 @@ TEST_CASE("Whatever a technician was refused, an agent's next session with them 
     REQUIRE(gate.answer(Question::Control, Answer::Yes));
     REQUIRE(gate.rights->require(question));
     REQUIRE(gate.answer(question, Answer::No));
-    gate.store->clear();
-    gate.word("Paula").keepForNext();
-    gate.restart();
+    gate.beginNext();
     gate.meet("Paula", "Anna");
     CHECK(gate.rights->stands(Obstacle::Paused));
 }
@@ -508,19 +509,16 @@ TEST_CASE("A yes of another user does not take back a no") {
     gate.meet("Paula", "Anna");
     REQUIRE(gate.rights->require(Question::Control));
     REQUIRE(gate.answer(Question::Control, Answer::No));
-    const auto next = [&](const char* from, const char* to) {
-        gate.store->clear();
-        for (const auto* const user : {"Paula", "Quentin", ""}) gate.word(user).keepForNext();
-        gate.word(to).hear(gate.word(from));
-        gate.restart();
-        gate.meet(to, "Anna");
+    const auto beginNext = [&](const char* user) {
+        gate.beginNext();
+        gate.meet(user, "Anna");
         CHECK(gate.allowed() == "");
     };
-    next("Paula", "Quentin");
+    beginNext("Quentin");
     REQUIRE(gate.rights->require(Question::Control));
     REQUIRE(gate.answer(Question::Control, Answer::Yes));
     CHECK(gate.allowed() == "control files");
-    next("Quentin", "Paula");
+    beginNext("Paula");
 }
 
 TEST_CASE("A no to one technician is kept beside a yes to another, also by a click on Resume") {
@@ -537,13 +535,11 @@ TEST_CASE("A no to one technician is kept beside a yes to another, also by a cli
     gate.meet("Paula", "Anna");
     if (isResumed) {
         gate.rights->say(No::Paused);
-        gate.rights->resume({});
+        gate.rights->resume();
     } else {
         REQUIRE(gate.answer(Question::Control, Answer::Yes));
     }
-    gate.store->clear();
-    gate.word("Paula").keepForNext();
-    gate.restart();
+    gate.beginNext();
     gate.meet("Paula", "Eve");
     CHECK(gate.allowed() == "");
 }
@@ -581,9 +577,7 @@ TEST_CASE("Who was paused on hold is paused in an agent's next session, though a
     gate.rights->resume({}, "Carl");
     const auto [next, allowed] =
         GENERATE(table<std::string, std::string>({{"Anna", ""}, {"Carl", "control files"}}));
-    gate.store->clear();
-    gate.word("Paula").keepForNext();
-    gate.restart();
+    gate.beginNext();
     gate.meet("Paula", next);
     CHECK(gate.allowed() == allowed);
 }
@@ -601,9 +595,7 @@ TEST_CASE("Who was paused under their own name stays out when another one is res
     gate.rights->resume({}, "Anna");
     REQUIRE(gate.allowed() == "control files");
     if (GENERATE(false, true)) {
-        gate.store->clear();
-        gate.word("Paula").keepForNext();
-        gate.restart();
+        gate.beginNext();
     }
     gate.meet("Paula", "Carl");
     CHECK(gate.allowed() == "");
@@ -698,7 +690,7 @@ TEST_CASE("A yes to one technician ends no pause for another one who helps meanw
     gate.rights->hear(Question::Control, Answer::Yes, id);
     CHECK(gate.allowed() == "");
     // Nor does the yes from before it let them in again.
-    gate.rights->endPause();
+    gate.rights->resume();
     CHECK(gate.allowed() == "");
     CHECK(gate.answer(Question::Control, Answer::Yes));
     CHECK(gate.allowed() == "control ");
@@ -713,12 +705,12 @@ TEST_CASE(
     gate.meet("Ben", "Anna");
     CHECK(gate.allowed() == "");
     CHECK(gate.answer(Question::Control, Answer::Yes));
-    gate.rights->endPause();
+    gate.rights->resume();
     CHECK(gate.allowed() == "control ");
     gate.restart();
     gate.meet("Paula", "Anna");
     CHECK(gate.allowed() == "");
-    gate.rights->endPause();
+    gate.rights->resume();
     CHECK(gate.allowed() == "control ");
     gate.restart();
     gate.meet("Paula", "Anna");
@@ -737,7 +729,7 @@ TEST_CASE("Who was paused is asked for when they come back by way of a colleague
     REQUIRE(gate.allowed() == "control ");
     gate.rights->say(No::Paused);
     gate.rights->setTechnician("Dora");
-    gate.rights->endPause();
+    gate.rights->resume();
     CHECK(gate.allowed() == (wasAsked ? "" : "control "));
     gate.rights->setTechnician("Alex");
     CHECK(gate.allowed().empty());
@@ -773,7 +765,9 @@ TEST_CASE("A no in another client pauses an agent's session, until they let some
     Gate gate(false);
     gate.meet("Paula", "Anna");
     REQUIRE(gate.allowed() == "control files");
-    gate.word("Paula").hear("/another/client", consent::Noes::Time::clock::now());
+    const Noes clicks(common::util::usersFoldersIn(gate.machine.folder(), L"Paula").ofWindows);
+    REQUIRE(clicks.keepRoom());
+    clicks.add(No::Elsewhere);
     gate.rights->heed();
     CHECK(gate.rights->stands(Obstacle::Paused));
     gate.rights->require(Question::Control);
@@ -805,7 +799,7 @@ TEST_CASE("Silence lets nobody in where somebody has been refused, whatever was 
     gate.rights->setTechnician("Dora");
     gate.answer(Question::Control, Answer::Yes);
     gate.rights->say(No::Paused);
-    gate.rights->endPause();
+    gate.rights->resume();
     gate.word("Paula").takeBack(No::ToSomebody);
     REQUIRE(gate.allowed() == "control files");
     CHECK_FALSE(gate.rights->isSilenceYes());
@@ -818,13 +812,9 @@ TEST_CASE("A pause goes on with whoever comes next to an agent's computer, and e
     // They may be the same one, with an account of their own.
     gate.rights->setCustomer("Quinn", false);
     CHECK(gate.allowed().empty());
-    gate.rights->resume({});
+    gate.rights->resume();
     const bool isNextSession = GENERATE(false, true);
-    if (isNextSession) {
-        for (const auto* const user : {"Paula", "Quinn"}) gate.word(user).keepForNext();
-        gate.store->clear();
-        gate.restart();
-    }
+    if (isNextSession) gate.beginNext();
     for (int i = 0; i < 2; ++i) {
         gate.meet("Quinn", "Anna");
         CHECK(gate.allowed() == "control files");
@@ -846,10 +836,9 @@ TEST_CASE("A pause that its user has ended does not come back by way of the logo
     gate.meet("", "Anna", true);
     gate.meet("Paula", "Anna");
     REQUIRE(gate.allowed().empty());
-    gate.rights->resume({});
+    gate.rights->resume();
     CHECK(gate.allowed() == "control files");
-    gate.store->clear();
-    gate.restart();
+    gate.beginNext();
     gate.meet("", "Anna", true);
     CHECK(gate.allowed() == "control files");
 }
@@ -862,7 +851,7 @@ TEST_CASE("A pause from before the process is that of who sits there at its star
     gate.restart();
     gate.meet("Ben", "Anna");
     gate.answer(Question::Control, Answer::Yes);
-    gate.rights->endPause();
+    gate.rights->resume();
     CHECK(gate.allowed() == "control ");
     gate.restart();
     gate.meet("Paula", "Anna");
@@ -872,8 +861,8 @@ TEST_CASE("A pause from before the process is that of who sits there at its star
 TEST_CASE("Behind a lock, nobody gets in at an agent's by a question that the customer has left or refused") {
     Gate gate(false);
     const bool hasRefusedAnother = GENERATE(true, false);
-    gate.meet("Paula", "Anna", true);
     if (hasRefusedAnother) gate.word("Paula").add(No::ToSomebody);
+    gate.meet("Paula", "Anna", true);
     REQUIRE(gate.rights->passUnasked() != hasRefusedAnother);
     if (hasRefusedAnother) return;
     CHECK(gate.allowed() == "control files");

@@ -199,7 +199,7 @@ TEST_CASE("The agents hear of each no once, also before its user is signed out")
         return known.hasRefusedAnybody();
     }));
     // The customer goes on there, whatever begins anew here.
-    heard.forgetHeard();
+    heard.takeBack(consent::No::Elsewhere);
     const auto service = session.client.waitForProcess("VeyradeskService.exe");
     kill(static_cast<pid_t>(service), SIGKILL);
     session.client.waitForProcess("VeyradeskService.exe", service);

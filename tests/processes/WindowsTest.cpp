@@ -705,6 +705,27 @@ TEST_CASE_METHOD(Windows, "the first click on a question counts, also over a ful
     CHECK(service.hear<RemoteControlPermissionResponse>().decline);
 }
 
+TEST_CASE_METHOD(Windows, "a click on a question counts, however often a technician chooses monitors") {
+    service.say(TechnicianAccess{true, true});
+    service.say(FileBrowserPermissionRequest{});
+    REQUIRE(dialogIsActive());
+    // Across the yellow frame.
+    run("xdotool getactivewindow windowmove 0 300");
+    for (std::uint32_t i = 0; i < 20; ++i) {
+        auto monitor = show({{0, 0, 1280, 800}});
+        monitor.monitorIDs = {i % 2};
+        service.say(monitor);
+        // The frame comes at other moments than the question looks for what covers it.
+        std::this_thread::sleep_for(130ms);
+        if (i == 15)
+            run("eval $(xdotool getactivewindow getwindowgeometry --shell); xdotool mousemove --window "
+                "$WINDOW $((WIDTH - 40)) $((HEIGHT - 24)) click 1");
+    }
+    const auto answer = service.hear<FileBrowserPermissionResponse>();
+    CHECK(answer.decline);
+    CHECK_FALSE(answer.timeout);
+}
+
 TEST_CASE_METHOD(Windows, "who can't see the sharing bar has no technician, though clicks still reach it") {
     service.say(TechnicianAccess{true, true});
     service.hear<ProcessVersionResponse>();

@@ -56,7 +56,7 @@ TEST_CASE(
     CHECK(pastes() == paste);
     rights.say(No::Paused);
     CHECK(pastes(std::chrono::seconds(1)) == "");
-    rights.endPause();
+    rights.resume();
     CHECK(pastes() == paste);
     // Nor has anything come behind them.
     CHECK(witness.next("") == "");

@@ -7,11 +7,15 @@
 #include <catch2/catch.hpp>
 
 #include "common/events/SessionChangeEvent.h"
+#include "screen/input/InputHook.h"
 #include "session/CustomersWindows.h"
 #include "session/SystemInfo.h"
 #include "session/TestSession.h"
 #include "session/UiController.h"
+#include "support/CustomerHand.h"
+#include "support/Installation.h"
 #include "support/LogCapture.h"
+#include "support/MachineScreen.h"
 
 using namespace consent;
 using namespace servicemessages;
@@ -82,6 +86,13 @@ std::string tryEverything(TestSession& test) {
     return witness.seen;
 }
 
+// As somebody does who sits there.
+void touchMouse() {
+    const CQDMTerminalInputHookHelper hand(nullptr);
+    CustomerHand().click();
+    REQUIRE(Installation::waitFor([&] { return hand.GetLastLocalTick() != 0; }));
+}
+
 } // namespace
 
 TEST_CASE("No command does anything against the customer's word, and every one does its work with it") {
@@ -106,9 +117,10 @@ TEST_CASE("No command does anything against the customer's word, and every one d
     if (no == No::Ended) return;
     test.receive(accepted({pickedUp("1", 1)}));
     CHECK(tryEverything(test) == "");
-    no == No::Paused ? test.rights->endPause() : test.answer(Question::Control, Answer::Yes);
+    no == No::Paused ? test.rights->resume() : test.answer(Question::Control, Answer::Yes);
     CHECK(test.rights->may(Right::Control));
-    CHECK(test.rights->may(Right::ReadFiles));
+    // A no ends every yes.
+    CHECK(test.rights->may(Right::ReadFiles) == (no == No::Paused));
 }
 
 TEST_CASE("Whatever comes from a technician takes a right, but for what neither does nor tells anything") {
@@ -331,12 +343,16 @@ TEST_CASE("Who comes to a technician at work reads nothing of what the former us
         test.links.toUi.clear();
         test.session->sendChatHistory();
         test.settle();
-        return test.count<SystemMessage>();
+        std::vector<common::SystemMessage> lines;
+        for (const auto& message : test.links.toUi) {
+            if (const auto* const line = std::get_if<SystemMessage>(&message)) lines.push_back(line->message);
+        }
+        return lines;
     };
-    CHECK(reads() == 1);
+    CHECK(reads().size() == 1);
     test.rights->setCustomer("Dora", false);
     test.answer(Question::Control, Answer::No);
-    CHECK(reads() == 0);
+    CHECK(reads() == std::vector{common::SystemMessage::ScreenSharingPaused});
 }
 
 TEST_CASE("Who is let in after the service has told of it has a line then, and none before") {
@@ -403,8 +419,10 @@ TEST_CASE("Windows that hang are as good as none, and make room for new ones in 
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
     int ends = 0;
+    const MachineScreen screen;
     CustomersWindows windows(
         *test.rights, true, *test.scheduler.queue, [] {}, [&] { ++ends; });
+    touchMouse();
     windows.setLinked(true);
     for (int second = 0; second < 60; ++second) {
         windows.hear();
@@ -425,25 +443,36 @@ TEST_CASE("Windows that hang are as good as none, and make room for new ones in 
     for (int sign = 0; sign < 3; ++sign) windows.hear();
     test.advance(10'000);
     CHECK_FALSE(test.rights->may(Right::SeeScreen));
-    CHECK(test.rights->isAsked(Question::Control));
+    CHECK(test.rights->stands(consent::Obstacle::Paused));
 }
 
 TEST_CASE("Nobody has behind a lock what may have been refused in windows that hang") {
-    const bool doTheyHang = GENERATE(true, false);
     TestSession test(SessionHost::Agent);
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
+    const MachineScreen screen;
     CustomersWindows windows(
         *test.rights, false, *test.scheduler.queue, [] {}, [] {});
     windows.setLinked(true);
     windows.setQuestions(false);
-    for (int sign = 0; sign < 3; ++sign) windows.hear();
-    REQUIRE(test.rights->may(Right::ReadFiles));
-    if (doTheyHang) test.advance(3000);
-    common::events::EventBus::instance().post(
-        std::make_shared<common::events::LogonSessionChangeEvent>(common::SessionChangeEvent::Locked));
-    test.settle();
-    CHECK(test.rights->may(Right::ReadFiles) == !doTheyHang);
+    const auto change = [&](common::SessionChangeEvent event) {
+        common::events::EventBus::instance().post(
+            std::make_shared<common::events::LogonSessionChangeEvent>(event));
+        test.settle();
+    };
+    const auto lock = [&] {
+        change(common::SessionChangeEvent::Unlocked);
+        for (int sign = 0; sign < 3; ++sign) windows.hear();
+        REQUIRE(test.rights->may(Right::ReadFiles));
+        test.advance(3000);
+        change(common::SessionChangeEvent::Locked);
+    };
+    // Where nobody has touched anything, nothing was refused.
+    lock();
+    CHECK(test.rights->may(Right::ReadFiles));
+    touchMouse();
+    lock();
+    CHECK_FALSE(test.rights->may(Right::ReadFiles));
 }
 
 TEST_CASE("Who may not see the screen is not told what is open there, and hears it afterwards") {
@@ -468,7 +497,7 @@ TEST_CASE("Who may not see the screen is not told what is open there, and hears 
     Builder start;
     test.receive(command(start, commands::CreateStartSystemInfoPolling(start)));
     CHECK_FALSE(tell());
-    test.rights->endPause();
+    test.rights->resume();
     CHECK(tell());
     // What was collected before a no comes after it.
     test.rights->say(No::Paused);

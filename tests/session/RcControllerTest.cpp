@@ -60,7 +60,7 @@ TEST_CASE("The technician's hands rest whenever there are windows with a questio
     // Nobody is asked for more while they want to be left alone.
     test.rights->say(consent::No::Paused);
     CHECK(next().empty());
-    test.rights->endPause();
+    test.rights->resume();
     CHECK_FALSE(mayControl());
 }
 
@@ -161,7 +161,7 @@ TEST_CASE("What is copied out of sight of the technician never reaches them, how
     const auto obstacle = GENERATE(consent::Obstacle::Paused, consent::Obstacle::NobodyHelps);
     const auto stop = [&](bool stands) {
         if (obstacle != consent::Obstacle::Paused) return test.rights->set(obstacle, stands);
-        stands ? test.rights->say(consent::No::Paused) : test.rights->endPause();
+        stands ? test.rights->say(consent::No::Paused) : test.rights->resume();
     };
     stop(true);
     const auto meanwhile = now();

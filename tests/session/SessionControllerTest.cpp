@@ -702,9 +702,7 @@ TEST_CASE("An agent's technician who was paused once can come while nobody is th
     test.receive(servicemessages::pickedUp("1", 1, "Anna").live());
     CHECK(test.rights->may(consent::Right::Control));
     test.session->customerScreenShareStateChanged({ScreenShareState::CustomerPaused});
-    test.receive(servicemessages::pickedUp("2", 2, "Ben").live());
     test.session->customerScreenShareStateChanged({ScreenShareState::CustomerResumed});
-    test.word().takeBack(consent::No::ToSomebody);
     CHECK(test.rights->may(consent::Right::Control));
     common::events::EventBus::instance().post(
         std::make_shared<common::events::LogonSessionChangeEvent>(common::SessionChangeEvent::Locked));

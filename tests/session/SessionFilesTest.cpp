@@ -370,7 +370,7 @@ TEST_CASE("Nobody looks into the customer's folders or takes a file before the c
     session.rights->say(consent::No::Paused);
     CHECK(ask(Command::BrowseFolder) == refused);
     CHECK(ask(Command::RequestFile) == Lines{"Declined"});
-    session.rights->endPause();
+    session.rights->resume();
     CHECK(ask(Command::BrowseFolder) == listed);
     CHECK(ask(Command::RequestFile) == Lines{"FileOffered"});
     session.happens(file(Happened::FileOffered, "own-1"));
@@ -385,7 +385,7 @@ TEST_CASE("Nobody looks into the customer's folders or takes a file before the c
     CHECK(session.done().size() == 1);
     session.rights->say(consent::No::Paused);
     CHECK(session.done() == Lines{"stop own-1"});
-    session.rights->endPause();
+    session.rights->resume();
     session.happens(file(Happened::FileTransferCancelled, "own-1"));
     session.told();
     session.happens(hold("2", 2));
@@ -641,14 +641,14 @@ TEST_CASE("A technician's file needs nobody to take it where nobody sits") {
     session.session->requestFileDownload("a", "/home/anna/notes.txt", false);
     session.settle();
     CHECK(session.done() == Lines{});
-    session.rights->endPause();
+    session.rights->resume();
     session.settle();
     CHECK(session.done() == Lines{"download a to /home/anna/notes.txt"});
     // Also while it is on its way.
     session.rights->say(consent::No::Paused);
     session.settle();
     CHECK(session.done() == Lines{"stop a"});
-    session.rights->endPause();
+    session.rights->resume();
     session.settle();
     CHECK(session.done() == Lines{"download a to /home/anna/notes.txt"});
     using consent::Answer, consent::Question;

@@ -56,6 +56,15 @@ bool givesWay(const WINDOWINFO& other, DWORD process, const WINDOWINFO& window) 
     return !isClients || ((window.dwStyle & WS_CAPTION) && !(other.dwStyle & WS_CAPTION));
 }
 
+// As the frame around a shared screen has them. They come whenever a technician chooses another one, and hide
+// nothing.
+bool isLine(const RECT& area, DWORD process) {
+    // At the largest scale.
+    constexpr int thickest = 15;
+    return process == GetCurrentProcessId() &&
+           std::min(area.right - area.left, area.bottom - area.top) <= thickest;
+}
+
 // The system counts some windows as visible that it does not draw.
 bool isDrawn(HWND window) {
     DWORD isCloaked = 0;
@@ -78,7 +87,7 @@ bool isCovered(const QWidget& window, By what, const RECT* part = nullptr) {
         DWORD process = 0;
         if (isDrawn(above) && GetWindowInfo(above, &other) && meet(area, other.rcWindow) &&
             GetWindowThreadProcessId(above, &process) && !isPartOf(handle, above, process) &&
-            (what == By::Anything || givesWay(other, process, own))) {
+            (what == By::Anything ? !isLine(other.rcWindow, process) : givesWay(other, process, own))) {
             return true;
         }
     }

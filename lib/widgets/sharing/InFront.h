@@ -19,7 +19,7 @@ Reach reachOf(const QWidget& part);
 
 bool isWholeOnScreen(const QWidget& window);
 // Whether somebody in front of the screen could read it now: that is not locked, and nothing lies over any
-// of it.
+// of it but the client's yellow lines.
 bool canBeRead(const QWidget& window);
 
 // Whether another client's question has the keyboard.
