@@ -44,6 +44,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
+using common::util::Trial;
+
 constexpr auto mainProgram = "VeyradeskUnattended.exe";
 
 // Gone with everything in it when it has served, and before, if a package was killed here. What was replaced
@@ -126,14 +128,26 @@ bool isInstalled(const std::wstring& serviceName, const fs::path& folder) {
            fs::equivalent(programOf(serviceName).parent_path(), folder, error);
 }
 
+// Without a state when there is none.
+SERVICE_STATUS statusOf(const std::wstring& serviceName) {
+    const auto service = common::serviceutils::FindService(serviceName);
+    SERVICE_STATUS status{};
+    if (service) QueryServiceStatus(service.get(), &status);
+    return status;
+}
+
+// By an administrator, who means it: after every other end Windows starts it again.
+bool isStopped(const std::wstring& serviceName) {
+    const auto status = statusOf(serviceName);
+    return status.dwCurrentState == SERVICE_STOPPED && status.dwWin32ExitCode == NO_ERROR;
+}
+
 // A removed agent's service removes its folder, and would take the next one, too. Whether there was one.
 bool endRemoval(const std::wstring& serviceName) {
     constexpr int polls = 80;
     const auto isAtWork = [&] {
-        const auto service = common::serviceutils::FindService(serviceName);
-        SERVICE_STATUS status{};
-        return service && QueryServiceStatus(service.get(), &status) &&
-               status.dwCurrentState != SERVICE_STOPPED;
+        const auto state = statusOf(serviceName).dwCurrentState;
+        return state != 0 && state != SERVICE_STOPPED;
     };
     for (int i = 0; i < polls && isAtWork(); ++i) Sleep(500);
     return common::serviceutils::isToStay(serviceName) &&
@@ -165,14 +179,8 @@ void removeLeftovers() {
 // At the start of the computer it may take a while. One that is replaced meanwhile would be gone afterwards.
 void waitForStart(const std::wstring& serviceName) {
     constexpr int polls = 120;
-    for (int i = 0; i < polls; ++i) {
-        const auto service = common::serviceutils::FindService(serviceName);
-        SERVICE_STATUS status{};
-        if (!service || !QueryServiceStatus(service.get(), &status) ||
-            status.dwCurrentState != SERVICE_START_PENDING)
-            return;
+    for (int i = 0; i < polls && statusOf(serviceName).dwCurrentState == SERVICE_START_PENDING; ++i)
         Sleep(500);
-    }
 }
 
 // Its exit code.
@@ -310,34 +318,45 @@ struct RemovedSince : std::runtime_error {
 // to have had an answer from it.
 bool comesToWork(const std::wstring& serviceName, const fs::path& folder) {
     constexpr int polls = 180;
-    const auto proof = common::util::proofOfUpdate(folder), replaced = common::util::replacedPrograms(folder);
+    const auto proof = common::util::proofOfUpdate(folder);
     // The agent that was here may have brought one, if it was on trial itself.
     fs::remove(proof);
     if (!startAgain(serviceName, folder)) return false;
     // A removal takes them all.
-    for (int i = 0; i < polls && !fs::exists(proof) && fs::exists(replaced); ++i) Sleep(500);
+    const auto isOnTrial = [&] { return common::util::trialOf(folder) != Trial::Over; };
+    for (int i = 0; i < polls && !fs::exists(proof) && isOnTrial() && !isStopped(serviceName); ++i)
+        Sleep(500);
     if (!isInstalled(serviceName, folder))
         throw RemovedSince("It was removed meanwhile: " + text::toUtf8(serviceName));
     return fs::exists(proof);
 }
 
-// The end of each installation and update. An agent that does not work gives way to the one before it, if
-// there is one.
-void bringToWork(const std::wstring& serviceName, const fs::path& folder) {
+// The end of each installation and update. An agent that does not work, or is no longer wanted, gives way to
+// the one before it, if there is one.
+void bringToWork(const std::wstring& serviceName, const fs::path& folder, const Order& order,
+                 bool wasStopped) {
     const auto name = text::toUtf8(serviceName);
-    if (comesToWork(serviceName, folder)) return common::util::settleUpdate(folder);
+    const bool works = comesToWork(serviceName, folder);
+    if (works && !order.isTakenBack()) return common::util::settleUpdate(folder);
     if (!isInstalled(serviceName, folder)) throw std::runtime_error("It was being removed: " + name);
-    if (fs::exists(common::util::firstInstallation(folder)))
-        throw std::runtime_error("The new agent does not work here: " + name);
-    common::Logger("Update").error("The new programs do not work here, and give way to the former ones");
-    stopForRestart(serviceName, folder);
+    const std::runtime_error failure(works ? "The customer does not want it any more"
+                                           : "This package's agent does not work here: " + name);
+    if (common::util::trialOf(folder) == Trial::First) throw failure;
+    common::Logger("Update").error("The new programs give way to the former ones");
+    // Who still wants an agent gets the former one, unless an administrator has stopped it since.
+    const bool staysStopped = isStopped(serviceName) || (order.isTakenBack() && wasStopped);
+    if (staysStopped) {
+        common::serviceutils::StopService(serviceName, folder);
+    } else {
+        stopForRestart(serviceName, folder);
+    }
     common::util::undoUpdate(folder);
     // At its start it would fetch again what was only cut off.
     common::JsonFileParams file(text::toWide((folder / common::agentFile).string()),
                                 common::IParams::AccessLevel::ReadWrite);
     file.setValue(param::UpdateTryCount, std::to_string(std::max(2, file.getInt(param::UpdateTryCount, 0))));
-    startAgain(serviceName, folder);
-    throw std::runtime_error("This package's agent does not work here: " + name);
+    if (!staysStopped) startAgain(serviceName, folder);
+    throw failure;
 }
 
 // Those of this package, once they have shown that they start here.
@@ -350,7 +369,8 @@ void bringPrograms(const fs::path& staging, const fs::path& folder) {
 }
 
 // Who installs an agent that is there already has new settings for it.
-void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const std::string& settings = {}) {
+void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const Order& order,
+                  const std::string& settings = {}) {
     common::Logger logger("Update");
     const auto name = text::toUtf8(serviceName);
     logger.info("Updating %s in %s", name.c_str(), folder.c_str());
@@ -368,7 +388,7 @@ void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const
     stopForRestart(serviceName, folder);
     // Not before: an agent that runs writes down what it knows.
     if (!settings.empty()) takeSettings(serviceName, staging.path, folder, settings);
-    bringToWork(serviceName, folder);
+    bringToWork(serviceName, folder, order, false);
 }
 
 } // namespace
@@ -376,9 +396,12 @@ void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const
 Order::Order(const common::IParams& starter)
     : _name(text::toWide(starter.getValue(param::arguments))), _text(_name) {}
 
+bool Order::isTakenBack() const {
+    return !_name.empty() && _text.text().empty();
+}
+
 void Order::check() const {
-    if (!_name.empty() && _text.text().empty())
-        throw std::runtime_error("The customer does not want it any more");
+    if (isTakenBack()) throw std::runtime_error("The customer does not want it any more");
 }
 
 void install(const std::string& settingsUrl, const common::IParams& starter, const Order& order) {
@@ -395,7 +418,7 @@ void install(const std::string& settingsUrl, const common::IParams& starter, con
     if (common::serviceutils::isServiceRunning(serviceName)) {
         logger.info("The agent of company %s is there already", company.c_str());
         try {
-            return replaceAgent(serviceName, folder, settings);
+            return replaceAgent(serviceName, folder, order, settings);
         } catch (const RemovedSince&) {
             throw;
         } catch (const std::exception& failure) {
@@ -405,7 +428,7 @@ void install(const std::string& settingsUrl, const common::IParams& starter, con
     }
 
     // What a removed agent has left is known to the servers, which would have the new one remove itself, too.
-    const bool isNew = !isInstalled(serviceName, folder);
+    const bool isNew = !isInstalled(serviceName, folder), wasStopped = isStopped(serviceName);
     if (isNew) {
         if (!endRemoval(serviceName)) waitForRemoval(folder);
         order.check();
@@ -419,19 +442,17 @@ void install(const std::string& settingsUrl, const common::IParams& starter, con
     fs::create_directories(folder);
     try {
         const Staging staging(folder);
+        if (isNew && !common::util::setTrial(folder, Trial::First))
+            throw std::runtime_error("Its trial can't be written down");
         bringPrograms(staging.path, folder);
         takeSettings(serviceName, staging.path, folder, settings);
         if (starter.getBool(param::HasRefused, false))
             common::JsonFileParams(text::toWide((folder / common::agentFile).string()),
                                    common::IParams::AccessLevel::ReadWrite)
                 .setBool(param::HasRefused, true);
-        if (isNew) {
-            order.check();
-            common::appendToOwnFile(common::util::firstInstallation(folder), {});
-        }
+        order.check();
         registerAgent(folder, starter);
-        bringToWork(common::util::findAgentsService(folder, company), folder);
-        if (isNew) order.check();
+        bringToWork(common::util::findAgentsService(folder, company), folder, order, wasStopped);
     } catch (const std::exception&) {
         if (isNew) takeBack(company, folder);
         throw;
@@ -444,7 +465,7 @@ void update(const std::wstring& serviceName, const fs::path& folder) {
     if (!fs::exists(folder / common::agentFile) || !common::util::hasOwnSigner(programOf(serviceName)))
         throw std::runtime_error("This is no agent's service: " + text::toUtf8(serviceName));
     takeTurn(folder);
-    replaceAgent(serviceName, folder);
+    replaceAgent(serviceName, folder, Order(common::MemoryParams()));
 }
 
 } // namespace package

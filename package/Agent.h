@@ -15,7 +15,8 @@ namespace package {
 class Order {
 public:
     explicit Order(const common::IParams& starter);
-    // Throws when they have.
+    bool isTakenBack() const;
+    // Throws when it is.
     void check() const;
 
 private:
@@ -25,7 +26,8 @@ private:
 
 // Makes the agent a service of the company that the settings name. They come from the service, at an address
 // that is good for one installation. An agent that is there already gets the package's programs and these
-// settings, and stays who it is. The starter is whoever sits at the computer, as the command line names them.
+// settings, and stays who it is; it is as it was when the order is taken back. The starter is whoever sits at
+// the computer, as the command line names them.
 void install(const std::string& settingsUrl, const common::IParams& starter, const Order& order);
 
 // Replaces the programs in the folder of a running service, and starts it again. Its files stay. Where the

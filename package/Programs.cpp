@@ -43,7 +43,16 @@ void unpackPrograms(const fs::path& folder) {
 }
 
 void replacePrograms(const fs::path& newOnes, const fs::path& folder) {
+    using common::util::Trial;
     const auto oldOnes = common::util::replacedPrograms(folder);
+    // One that has never answered stays on its first trial.
+    if (common::util::trialOf(folder) == Trial::Over) {
+        // What others have held there since an earlier update would come back, too.
+        std::error_code missing;
+        for (const auto& file : fs::directory_iterator(oldOnes, missing)) fs::remove_all(file);
+        if (!common::util::setTrial(folder, Trial::Update))
+            throw std::runtime_error("Its trial can't be written down");
+    }
     fs::create_directory(oldOnes);
     std::vector<fs::path> names;
     for (const auto& file : fs::directory_iterator(newOnes)) {

@@ -4,6 +4,8 @@
 
 #include "common/AtomicFile.h"
 #include "common/Constants.h"
+#include "common/OwnFile.h"
+#include "common/ScopedHandle.h"
 #include "shlobj.h"
 #include "system/ApplicationType.h"
 #include "system/FileVersion.h"
@@ -11,6 +13,13 @@
 #include "text/Text.h"
 
 namespace common::util {
+namespace {
+
+std::filesystem::path trialFile(const std::filesystem::path& folder) {
+    return updateFolder(folder) / "trial";
+}
+
+} // namespace
 
 std::filesystem::path agentsFolder() {
     wchar_t path[MAX_PATH];
@@ -59,8 +68,20 @@ std::filesystem::path proofOfUpdate(const std::filesystem::path& folder) {
     return updateFolder(folder) / "works";
 }
 
-std::filesystem::path firstInstallation(const std::filesystem::path& folder) {
-    return updateFolder(folder) / "first";
+Trial trialOf(const std::filesystem::path& folder) {
+    const auto trial = readOwnFile(trialFile(folder));
+    if (!trial.empty()) return static_cast<Trial>(trial.front());
+    // The package of an earlier version only leaves what it has replaced.
+    std::error_code unknown;
+    return std::filesystem::exists(replacedPrograms(folder), unknown) ? Trial::Update : Trial::Over;
+}
+
+// A single byte in its place: a file that is renamed or removed may be back after a loss of power.
+bool setTrial(const std::filesystem::path& folder, Trial trial) {
+    const ScopedHandle file(openOwnFile(trialFile(folder), GENERIC_WRITE));
+    DWORD written = 0;
+    return file.isValid() && WriteFile(file.get(), &trial, sizeof(trial), &written, nullptr) &&
+           FlushFileBuffers(file.get());
 }
 
 bool replaceProgram(const std::filesystem::path& fresh, const std::filesystem::path& folder,
@@ -70,24 +91,23 @@ bool replaceProgram(const std::filesystem::path& fresh, const std::filesystem::p
 }
 
 bool undoUpdate(const std::filesystem::path& folder) {
-    const auto replaced = replacedPrograms(folder);
-    std::error_code error;
-    for (const auto& program : std::filesystem::directory_iterator(replaced, error))
-        replaceProgram(program, folder, updateFolder(folder) / generateRandomString(8));
-    std::filesystem::remove(replaced, error);
-    if (!error) settleUpdate(folder);
-    return !error;
+    const auto trial = trialOf(folder);
+    if (trial == Trial::First) return false;
+    bool isBack = true;
+    std::error_code missing;
+    if (trial == Trial::Update)
+        for (const auto& program : std::filesystem::directory_iterator(replacedPrograms(folder), missing))
+            isBack &= replaceProgram(program, folder, updateFolder(folder) / generateRandomString(8));
+    if (isBack) settleUpdate(folder);
+    return isBack;
 }
 
 void settleUpdate(const std::filesystem::path& folder) {
-    const auto replaced = replacedPrograms(folder);
-    std::error_code ignored;
-    // Before all that others may hold open: the agent would remove itself at its next start.
-    std::filesystem::remove(firstInstallation(folder), ignored);
-    // All at once: whoever finds them there puts them back.
-    std::filesystem::rename(replaced, updateFolder(folder) / generateRandomString(8), ignored);
-    if (!std::filesystem::exists(replaced, ignored))
-        std::filesystem::remove_all(updateFolder(folder), ignored);
+    setTrial(folder, Trial::Over);
+    std::error_code held;
+    std::filesystem::remove_all(replacedPrograms(folder), held);
+    // As long as something stays there, so does the word that it is not to come back.
+    if (!held) std::filesystem::remove_all(updateFolder(folder), held);
 }
 
 std::filesystem::path packageLock(std::filesystem::path folder) {

@@ -28,17 +28,28 @@ std::filesystem::path updateFolder(const std::filesystem::path& folder);
 std::filesystem::path replacedPrograms(const std::filesystem::path& folder);
 // A file that tells the package so.
 std::filesystem::path proofOfUpdate(const std::filesystem::path& folder);
-// There until the package of a first installation has come to its end. An agent whose package was cut off
-// before is nobody's wish: who has asked for it has heard that it failed, or has called it off.
-std::filesystem::path firstInstallation(const std::filesystem::path& folder);
+
+// What comes in the place of a new agent whose package does not come to its end.
+enum class Trial : char {
+    // It stays.
+    Over = '0',
+    // Nothing: who has asked for a first one has heard that it failed, or has called it off.
+    First = '1',
+    // The replaced programs and settings.
+    Update = '2'
+};
+Trial trialOf(const std::filesystem::path& folder);
+// It is on the disk then. False when it can't be written.
+bool setTrial(const std::filesystem::path& folder, Trial trial);
+
 // Puts a program into a folder. The one that stood there moves to another place on the same disk: where it
 // runs, it can neither be replaced nor deleted.
 bool replaceProgram(const std::filesystem::path& fresh, const std::filesystem::path& folder,
                     const std::filesystem::path& former);
-// Puts back what has been replaced, and removes all else that a package has left. False when something is
-// still to come back.
+// Puts back what is on trial, and removes all else that a package has left. False when something is still to
+// come back, or nothing ever is.
 bool undoUpdate(const std::filesystem::path& folder);
-// Removes them, with all else that a package has left, but what still runs.
+// Ends the trial: the new agent stays. Removes all that a package has left, but what others hold.
 void settleUpdate(const std::filesystem::path& folder);
 // The file that a package keeps locked while it works on the agent in this folder.
 std::filesystem::path packageLock(std::filesystem::path folder);

@@ -17,6 +17,7 @@
 #include "text/Text.h"
 
 using common::SessionChangeEvent;
+using common::util::Trial;
 using helper::ApplicationType;
 using namespace interprocess::ipcmessages;
 
@@ -209,14 +210,12 @@ bool ProcessCheckerApplication::takeBackUpdate() {
     if (!std::filesystem::exists(common::util::updateFolder(folder), ignored)) return false;
     common::FileLock turn(text::toWide(common::util::packageLock(folder).string()));
     const bool isAtWork = !turn.lock();
-    const bool isReplaced = std::filesystem::exists(common::util::replacedPrograms(folder), ignored);
-    _isUpdateOnTrial = isAtWork && isReplaced;
-    if (!isAtWork && std::filesystem::exists(common::util::firstInstallation(folder), ignored)) {
-        removeCutOff();
-        return false;
-    }
+    const auto trial = common::util::trialOf(folder);
+    _isUpdateOnTrial = isAtWork && trial != Trial::Over;
+    if (isAtWork) return false;
+    if (trial == Trial::First) removeCutOff();
     // Also what a package has only unpacked.
-    if (isAtWork || !common::util::undoUpdate(folder) || !isReplaced) return false;
+    if (!common::util::undoUpdate(folder) || trial == Trial::Over) return false;
     _logger.warning("An update was cut short, and the former programs come back");
     return true;
 }
@@ -234,7 +233,7 @@ void ProcessCheckerApplication::onMainAnswered() {
     _isUpdateOnTrial = !turn.lock();
     if (_isUpdateOnTrial) {
         common::appendToOwnFile(common::util::proofOfUpdate(folder), {});
-    } else if (std::filesystem::exists(common::util::firstInstallation(folder))) {
+    } else if (common::util::trialOf(folder) == Trial::First) {
         removeCutOff();
     } else {
         common::util::settleUpdate(folder);

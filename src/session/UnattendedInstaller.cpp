@@ -40,7 +40,7 @@ std::int64_t countAgents() {
     const auto agents = common::util::findAgents();
     return std::count_if(agents.begin(), agents.end(), [](const auto& folder) {
         return !common::util::findAgentsService(folder).empty() &&
-               !std::filesystem::exists(common::util::firstInstallation(folder));
+               common::util::trialOf(folder) != common::util::Trial::First;
     });
 }
 

@@ -31,6 +31,7 @@
 #include "support/ParameterFile.h"
 #include "support/Reach.h"
 #include "system/AgentPrograms.h"
+#include "system/PrivateText.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
 #include "text/Text.h"
@@ -251,6 +252,38 @@ TEST_CASE("An agent that crashes at its work is not installed, and gives way to 
     } else {
         CHECK(reach.isRemoved("1001"));
     }
+}
+
+TEST_CASE("Who calls off an installation, or stops its agent at once, has the former one as it was") {
+    const InstalledReach reach;
+    enum Who { CallsOff, CallsOffOverStopped, StopsService };
+    const auto who = GENERATE(CallsOff, CallsOffOverStopped, StopsService);
+    const auto former = reach.machine.waitForProcess(agent);
+    const auto stop = [&] {
+        const ActAs administrator(platform::systemIdentity());
+        REQUIRE(common::serviceutils::StopService(Reach::serviceOf("1001"), reach.folder()));
+    };
+    reach.machine.play("write 'HKLM/SOFTWARE/Veyradesk Remote Support Unattended/1001' UpdatePeriodInM 77");
+    reach.service.tell(R"(give "UpdatePeriodInM":5)");
+    if (who == CallsOffOverStopped) stop();
+
+    const common::util::PrivateText order("-HasRefused 1");
+    const auto command = reach.installation("1001", built("tools/next-updater.exe")) + " -arguments " +
+                         text::toUtf8(order.name());
+    auto installation = std::async(std::launch::async, [&] { return std::system(command.c_str()) == 0; });
+    reach.machine.waitForProcess(agent, former);
+    REQUIRE(reach.lists({"1 ", "Windows 10"}));
+    REQUIRE(common::util::agentVersion(reach.folder()) == nextVersion);
+    who == StopsService ? stop() : common::util::PrivateText::withdraw(order.name());
+    CHECK_FALSE(installation.get());
+    CHECK(common::util::agentVersion(reach.folder()) == common::clientVersion);
+    CHECK(parameterIn(reach.folder() / "unattended.json", "UpdatePeriodInM") == "77");
+    if (who != CallsOff) {
+        CHECK_FALSE(Installation::waitFor([&] { return !reach.machine.running(agent).empty(); },
+                                          std::chrono::seconds(8)));
+        reach.machine.play("restart");
+    }
+    CHECK(reach.isBack());
 }
 
 TEST_CASE("An installation that fails because its service takes too long to start leaves nothing") {

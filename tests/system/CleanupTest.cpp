@@ -1,5 +1,7 @@
+#include <sys/mount.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <fstream>
 #include <thread>
 
@@ -88,6 +90,25 @@ TEST_CASE("Programs that run make way for an update, and those for the former on
     fs::remove_all(kept);
     CHECK(common::util::undoUpdate(folder));
     CHECK(isProgram(kept, "kept"));
+    CHECK_FALSE(fs::exists(common::util::updateFolder(folder)));
+}
+
+TEST_CASE("An update that is done stays so, whoever holds the folder of the former programs") {
+    const TestMachine machine;
+    const auto folder = machine.folder() / "agent", program = folder / "VeyradeskUi.exe";
+    const auto replaced = common::util::replacedPrograms(folder);
+    writeProgram(program, "fresh");
+    writeProgram(replaced / program.filename(), "former");
+    REQUIRE(common::util::setTrial(folder, common::util::Trial::Update));
+    if (mount(replaced.c_str(), replaced.c_str(), nullptr, MS_BIND, nullptr) != 0) {
+        REQUIRE(errno == EPERM);
+        WARN("This takes the right to mount a folder.");
+        return;
+    }
+    common::util::settleUpdate(folder);
+    REQUIRE(umount(replaced.c_str()) == 0);
+    common::util::undoUpdate(folder);
+    CHECK(isProgram(program, "fresh"));
     CHECK_FALSE(fs::exists(common::util::updateFolder(folder)));
 }
 
