@@ -96,6 +96,7 @@ void LastWord::look() {
 void LastWord::hear(const CustomersWord& word) {
     // Who works from another computer can't go on from it here, and nobody may be there who could.
     const bool isElse = word.folder() != _word.folder() && isRemote(word);
+    word.listen();
     isElse ? word.keepForNext() : _answers.heed(word);
 }
 

@@ -53,8 +53,10 @@ void RemoteSession::keepWord(bool hasEnded) {
     if (hasParameters()) return;
     // Who begins the sessions wants the next one. But the agent may soon be one for technicians again.
     if (_host.params.getBool(param::Offline, false)) {
-        for (const auto& word : consent::CustomersWord::ofEverybody())
+        for (const auto& word : consent::CustomersWord::ofEverybody()) {
+            word.listen();
             hasEnded ? word.forget() : word.keepForNext();
+        }
         return;
     }
     _lastWord = std::make_unique<LastWord>(_host.queue, _host.params, _host.safeStore, [this] {

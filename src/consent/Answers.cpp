@@ -67,6 +67,10 @@ void Answers::setCustomer(const std::string& user) {
             std::replace(users->begin(), users->end(), std::string(), user);
     } else {
         _record.isOnlyCustomer = false;
+        // Who asks waits for an answer still, whoever gives it. With a PIN, they are asked for anyway.
+        if (!_hasCustomer && controlOf(asker()) == Answer::Open &&
+            find(user, asker(), Question::Control) == Answer::None)
+            set(user, asker(), Question::Control, Answer::Open);
     }
     _record.lastCustomer = user;
     save();
@@ -75,10 +79,13 @@ void Answers::setCustomer(const std::string& user) {
 void Answers::setTechnician(const std::string& name) {
     const auto former = technician();
     _record.technician = _record.asker = name;
-    // Who leaves before the end of a pause needs a new yes from everybody who has made one. With an agent,
-    // they do anyway.
-    if (_hasCustomer && !former.empty() && former != name) {
+    if (!former.empty() && former != name) {
+        // Whoever takes over is asked for, also who has heard a no before.
+        if (controlOf(name) == Answer::No) set(lastCustomer(), name, Question::Control, Answer::None);
+        // Who leaves before the end of a pause needs a new yes from everybody who has made one. With an
+        // agent, they do anyway.
         for (const auto& user : _record.paused) {
+            if (!_hasCustomer) continue;
             endYes([&](const Said& said) { return said.user == user && said.technician == former; });
             setIn(_record.refusers, user, true);
         }
@@ -174,9 +181,8 @@ void Answers::pauseRefused() {
 void Answers::resume() {
     const auto user = lastCustomer();
     if (!isPaused()) return;
-    const bool isStranger = find(user, asker(), Question::Control) == Answer::None;
     // Where nobody has to be asked, the click beside their name is enough.
-    const bool isIn = accessOf(asker(), false) == Access::Allowed || (!_hasCustomer && isStranger);
+    const bool isIn = !_hasCustomer || accessOf(asker(), false) == Access::Allowed;
     // Who pauses to type a password, and goes on with the same technician, has refused nobody.
     if (asker() != technician()) setIn(_record.refusers, user, true);
     endYes([&](const Said& said) { return said.user == user && said.technician != asker(); });
@@ -247,20 +253,14 @@ bool Answers::take(Question question, const std::optional<std::string>& id, Answ
     // What these allow would be done for who helps by now.
     if (question != Question::Control && answer == Answer::Yes && shown.technician != technician())
         return false;
-    if (answer == Answer::No) {
-        refuse(question, shown.user);
-        save();
-        return true;
-    }
-    if (question == Question::Control) {
-        // They have not left that of somebody who has gone again.
-        auto& all = _record.said;
-        const auto isOver = [&](const Said& said) {
-            return said.user == shown.user && said.question == question && said.answer == Answer::Open &&
-                   said.technician != asker();
-        };
-        all.erase(std::remove_if(all.begin(), all.end(), isOver), all.end());
-    }
+    // Who has asked and gone again is asked for when they come back, and has left no question open.
+    auto& all = _record.said;
+    const auto isOver = [&](const Said& said) {
+        return said.user == shown.user && said.question == question && said.answer == Answer::Open &&
+               said.technician != askerOf(question);
+    };
+    all.erase(std::remove_if(all.begin(), all.end(), isOver), all.end());
+    if (answer == Answer::No) refuse(question, shown.user);
     // A pause that is younger than the question outlives the yes, also the session.
     set(shown.user, shown.technician, question, answer, answer == Answer::Silence || shown.hasPaused);
     const bool isForAsker = shown.user == lastCustomer() && shown.technician == asker();
@@ -269,18 +269,17 @@ bool Answers::take(Question question, const std::optional<std::string>& id, Answ
     return true;
 }
 
-// For whomever it was asked: somebody who has a yes may have asked under another name that looks like their
-// own.
 void Answers::refuse(Question question, const std::string& user) {
+    // For whomever it was asked: somebody who has a yes may have done so under another name that looks like
+    // their own.
     if (question == Question::Control) refuse(user);
     if (question == Question::Files)
         endYes([&](const Said& said) { return said.user == user && said.question == question; });
     // The system's own prompt is easily declined by mistake.
     if (question == Question::Files || question == Question::UnattendedAccess) refuseAside(user);
-    for (auto& said : _record.said) {
-        if (said.user == user && said.question == question && said.answer == Answer::Open)
-            said.answer = Answer::No;
-    }
+    // Who has asked meanwhile has the same answer.
+    if (find(user, askerOf(question), question) == Answer::Open)
+        set(user, askerOf(question), question, Answer::No);
 }
 
 bool Answers::isAskedToResume() const {
@@ -301,8 +300,8 @@ Access Answers::accessOf(const std::string& technician, bool isAway) const {
     if (answer == Answer::Open) return Access::Asked;
     if (answer == Answer::No) return Access::Refused;
     if (isYes(answer) || isWelcome()) return Access::Allowed;
-    // Nobody comes to another user's screen, nor to one where somebody has left the question open.
-    const bool isOthers = _hasCustomer && !_customer.empty() && _customer != firstCustomer();
+    // Nobody comes to where another user sits, or sat last, nor where somebody has left the question open.
+    const bool isOthers = _hasCustomer && lastCustomer() != firstCustomer();
     const bool isLeft = std::any_of(_record.said.begin(), _record.said.end(), [this](const Said& said) {
         return said.user == lastCustomer() && said.question == Question::Control &&
                said.answer == Answer::Open;
@@ -386,7 +385,6 @@ void Answers::endSession() {
 }
 
 void Answers::catchUp(const CustomersWord& word) {
-    word.listen();
     if (!hear(word)) return;
     refuse(word.user());
     save();

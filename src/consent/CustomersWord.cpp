@@ -93,7 +93,6 @@ void CustomersWord::forget() const {
 }
 
 void CustomersWord::keepForNext() const {
-    listen();
     const auto latest = lastOf({No::Declined, No::Paused, No::Ended, No::ToSomebody, No::Leaving});
     if (latest && latest != last(No::ToSomebody)) _own.add(No::ToSomebody, *latest);
     std::error_code missing;

@@ -71,8 +71,8 @@ public:
     bool takeBack(No no, std::optional<std::int64_t> answered = {}) const;
     // At the end of the session.
     void forget() const;
-    // The same while somebody still sits there. What stands is when they last said one, and the rest from
-    // what they have been asked.
+    // The same while somebody still sits there, once it has listened. What stands is when they last said one,
+    // and the rest from what they have been asked.
     void keepForNext() const;
 
 private:

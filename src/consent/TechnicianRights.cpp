@@ -91,6 +91,8 @@ void TechnicianRights::setOpenedUnattended(bool isOpened) {
 void TechnicianRights::say(No no) {
     // It counts also where there is no room for a file.
     if (!_word.stands(no)) _word.add(no);
+    // Who says it is there.
+    _isOpenedUnattended = false;
     // The next session hears it as news.
     if (no == No::Ended) return set(Obstacle::Ended, true);
     _answers.say(_word, no);
@@ -137,12 +139,16 @@ void TechnicianRights::setCustomer(const std::string& user, bool isAway) {
     // They are there by now.
     if (wasAway && !isAway && stands(Obstacle::Unasked)) distrustSilence();
     // Nobody is there to confirm it.
-    if (isAway && stands(Obstacle::Leaving)) say(No::Paused);
+    if (isAway && stands(Obstacle::Leaving)) {
+        say(No::Paused);
+        _answers.say(_word, No::Leaving);
+    }
     const auto former = _answers.lastCustomer();
     _answers.setCustomer(user);
     if (!user.empty() && user != former) {
         _word = _wordOf(user);
         _word.keepRoom();
+        _word.listen();
         if (!_hasCustomer) _answers.catchUp(_word);
         heed();
     }

@@ -81,6 +81,8 @@ public:
     void distrustSilence() { _answers.distrustSilence(); }
     // Who works at the computer while a question for the control waits is no silence.
     void setHands(std::function<bool()> isSomebodyThere) { _isSomebodyThere = std::move(isSomebodyThere); }
+    // At an agent's, they have touched something of late.
+    bool isSomebodyThere() const { return !isAway() && (!_isSomebodyThere || _isSomebodyThere()); }
     // Also who is asked for again, once the customer has had their rest.
     void lookForHands() {
         const std::pair now(isSilenceYes(), isAsked(Question::Control));

@@ -371,7 +371,10 @@ void LoginController::onSessionControllerDone(const common::AttendedStopReason& 
 void LoginController::restoreStation(StationState state) {
     const bool isLock = state == StationState::Lock;
     _isLocking = isLock;
-    if (isLock) _safeStore.setValue(closedKey, "1");
+    // Who had left it before it was opened, and has touched nothing since, has not come back by that.
+    constexpr std::chrono::milliseconds gone = consent::longestReturn;
+    const bool isLeft = _openingStart > lastTouch() + static_cast<std::uint64_t>(gone.count());
+    if (isLock && !isLeft) _safeStore.setValue(closedKey, "1");
     _logger.info(isLock ? "locking station" : "logout from station");
     const auto restore = [this, state, isLock] {
         const auto command = common::util::makeToolsCommand(isLock ? L"-Lock" : L"-Logoff", {});

@@ -220,7 +220,7 @@ void SessionController::onRightsChanged() {
     _files.onRightsChanged();
     _taskQueue->push([this] { tellAccess(); }, longestForLinesMs);
     // Another user of the computer, who has allowed it, is back.
-    if (_isRefusalTold && _rights.may(Right::AskCustomer)) remoteControlAnswered();
+    if (_isRefusalTold && _rights.latest(Question::Control) == Answer::Yes) remoteControlAnswered();
     // Whoever has heard of it.
     if (_rights.stands(Obstacle::Ended) && !std::exchange(_isOver, true))
         stopSession(StopType::CustomerClose);

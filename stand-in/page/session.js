@@ -78,7 +78,7 @@ function noticesOf({device, stage, isHere, answer, isPaused, statuses}) {
         !isHere && ["bad", statuses.CustomerRebooting ? "The computer is restarting." : "The computer is not connected. It comes back by itself."],
         answer === "asked" && ["warn", "The customer is being asked for remote control."],
         answer === "accepted" && stage !== "picked up" && ["good", "The customer allows remote control."],
-        answer === "denied" && ["bad", "The customer does not allow remote control."],
+        answer === "denied" && !isAsked({statuses}) && ["bad", "The customer does not allow remote control."],
         answer === "nobody there" && stage !== "picked up" && ["warn", "Nobody has answered whether you may take control. You can go on."],
         isPaused && !isAsked({statuses}) && ["warn", "The customer has paused sharing the screen."],
         screen === "Locked" && ["warn", "The computer is locked."],

@@ -43,6 +43,8 @@ class History {
 public:
     enum class What {
         Question,
+        // By a no to the question.
+        Declined,
         // In the next session, too; or not.
         Yes,
         YesForNow,
@@ -69,7 +71,9 @@ public:
         for (const auto& event : _events) {
             const bool isTheirs = event.user == user && event.technician == technician;
             if (isTheirs) last = event.what;
-            if (event.what == What::No && isFor(event, user) && last != What::Question) last = What::Over;
+            if (event.what == What::No && isFor(event, user) && last != What::Question &&
+                last != What::Declined)
+                last = What::Over;
         }
         return last;
     }
@@ -79,6 +83,10 @@ public:
     }
     bool isAsked(const Name& user, const Name& technician) const {
         return answer(user, technician) == What::Question;
+    }
+    // Whether they have asked, and were not let in.
+    bool isWaiting(const Name& user, const Name& technician) const {
+        return isAsked(user, technician) || answer(user, technician) == What::Declined;
     }
 
     // Not in the next session.
@@ -156,7 +164,7 @@ private:
         // Nobody sits there, and nobody has left it unanswered.
         const bool isLeft = std::any_of(std::begin(technicians), std::end(technicians),
                                         [&](const auto* name) { return _history.isAsked(_last, name); });
-        const bool isOthers = _hasCustomer && _name == "Quinn";
+        const bool isOthers = _hasCustomer && _last == "Quinn";
         return _isAway && !isLeft && !isOthers && !hasRefused();
     }
     bool isAllowed() const { return !_isLeaving && _paused.count(_last) == 0 && isIn(_technician); }
@@ -190,6 +198,8 @@ private:
             if (_history.isLetIn(user, _technician)) _history.add(What::Over, user, _technician);
             _refusers.insert(user);
         }
+        if (!_technician.empty() && _history.answer(_last, technician) == What::Declined)
+            _history.add(What::Over, _last, technician);
         _technician = _asker = technician;
         tell(technician + " helps");
         _rights->setTechnician(technician);
@@ -205,8 +215,8 @@ private:
         _rights->setAsker(technician);
         _asker = technician;
         if (_isAway && _rights->passUnasked()) return _history.add(What::Over, _last, "whoever comes");
-        _rights->require(Question::Control);
-        _history.add(What::Question, _last, _asker);
+        const bool isResting = !_rights->require(Question::Control);
+        _history.add(isResting ? What::Declined : What::Question, _last, _asker);
         _files.erase({_last, _asker});
     }
     void askForFiles() {
@@ -231,26 +241,31 @@ private:
         _rights->hear(question, answer, id);
         _rights->set(Obstacle::QuestionOpen, false);
 
-        if (answer == Answer::No) {
-            question == Question::Control ? refuse() : refuseAside();
+        // Whose question they have not answered, they have answered with that of another one.
+        if (question == Question::Control && (answer != Answer::Silence || isSilenceYes)) {
+            for (const auto* const other : technicians) {
+                if (other != _asker && other != technician && _history.isAsked(_name, other))
+                    _history.add(What::Over, _name, other);
+            }
+        }
+        if (answer == Answer::No && question == Question::Control) {
+            decline();
+            _history.add(What::Declined, _name, technician);
+        } else if (answer == Answer::No) {
+            refuseAside();
         } else if (question == Question::Files) {
             // This one names nobody.
             if (answer == Answer::Yes && technician == _technician) _files.insert({_name, technician});
         } else if (answer == Answer::Yes) {
             _history.add(isPauseOlder ? What::Yes : What::YesForNow, _name, technician);
-            leaveNothing();
             if (wasPaused && isPauseOlder && technician == _asker) endPause(true);
         } else if (isSilenceYes) {
             _history.add(What::YesForNow, _name, technician);
-            leaveNothing();
         }
     }
-    // Whose question they have not answered, they have answered with that of another one.
-    void leaveNothing() {
-        for (const auto* const technician : technicians) {
-            if (technician != _asker && _history.isAsked(_name, technician))
-                _history.add(What::Over, _name, technician);
-        }
+    void decline() {
+        refuse();
+        if (_history.isAsked(_name, _asker)) _history.add(What::Declined, _name, _asker);
     }
     void refuse() {
         _history.add(What::No, _name);
@@ -294,15 +309,14 @@ private:
         if (_isAway || !_rights->stands(Obstacle::Paused)) return;
         tell(_name + " resumes");
         _rights->resume({}, _asker);
-        // With an agent, that is enough for who has not asked.
-        endPause(isIn(_asker) || (!_hasCustomer && !_history.isAsked(_name, _asker)));
+        endPause(isIn(_asker) || !_hasCustomer);
     }
     // For who is named beside it.
     void endPause(bool isLetIn) {
         _paused.erase(_name);
         if (_asker != _technician) _refusers.insert(_name);
         for (const auto* const technician : technicians) {
-            if (technician != _asker && !_history.isAsked(_name, technician))
+            if (technician != _asker && !_history.isWaiting(_name, technician))
                 _history.add(What::Over, _name, technician);
         }
         endFiles([this](const auto& of) { return of.first == _name && of.second != _asker; });
@@ -348,6 +362,10 @@ private:
     }
     void sit(const std::string& name) {
         if (name == _name) return;
+        // Who asks waits for an answer still, whoever gives it.
+        if (!_hasCustomer && !name.empty() && name != _last && _history.isAsked(_last, _asker) &&
+            !_history.isLetIn(name, _asker) && !_history.isWaiting(name, _asker))
+            _history.add(What::Question, name, _asker);
         _name = name;
         _question = {};
         _rights->set(Obstacle::QuestionOpen, false);
@@ -365,7 +383,7 @@ private:
         if (_question && _question->question == Question::Control && !_isAway && choose(2)) {
             tell("  after a no");
             clicks().add(No::Declined);
-            refuse();
+            decline();
         }
         startProcess();
     }
@@ -388,7 +406,10 @@ private:
         tell("The next session begins");
         Answers answers(_store, _hasCustomer);
         answers.endSession();
-        for (const auto& word : words()) answers.heed(word);
+        for (const auto& word : words()) {
+            word.listen();
+            answers.heed(word);
+        }
         const auto former = std::exchange(_history, History(_hasCustomer));
         // They have gone.
         const bool isForgotten = _isAway && choose(2);

@@ -33,7 +33,10 @@ struct Gate {
     void beginNext() {
         Answers answers(*store, false);
         answers.endSession();
-        for (const auto& word : CustomersWord::ofEverybody(machine.folder())) answers.heed(word);
+        for (const auto& word : CustomersWord::ofEverybody(machine.folder())) {
+            word.listen();
+            answers.heed(word);
+        }
         restart();
     }
     CustomersWord word(const std::string& user = {}) const {
@@ -224,6 +227,23 @@ TEST_CASE("Who helps goes on when a second client comes, and nobody follows them
     CHECK_FALSE(gate.rights->isSilenceYes());
 }
 
+TEST_CASE("Whoever takes over again is asked for, whether or not they were refused before") {
+    Gate gate;
+    for (const auto* const name : {"Udo", "Vera"}) {
+        gate.meet("Paula", name);
+        REQUIRE(gate.rights->require(Question::Control));
+        gate.rights->show(Question::Control);
+    }
+    REQUIRE(gate.answer(Question::Control, Answer::No));
+    gate.word("Paula").takeBack(No::ToControl);
+    CHECK_FALSE(gate.rights->isAsked(Question::Control));
+    // Also who has heard it, when they take over anew.
+    for (const auto* const name : {"Udo", "Vera"}) {
+        gate.rights->setTechnician(name);
+        CHECK(gate.rights->isAsked(Question::Control));
+    }
+}
+
 TEST_CASE("Who was refused has nothing of the logon screen either when the customer has signed out") {
     Gate gate;
     gate.meet("Paula", "Eve");
@@ -341,6 +361,7 @@ TEST_CASE("Where no new file can be made, the next session still begins as the l
     REQUIRE(setrlimit(RLIMIT_NOFILE, &none) == 0);
     clicks.add(no);
     const bool isSaid = word.isSaid(no);
+    word.listen();
     word.keepForNext();
     const bool isKept = word.stands(No::ToSomebody);
     REQUIRE(setrlimit(RLIMIT_NOFILE, &before) == 0);
@@ -387,9 +408,6 @@ TEST_CASE("A no gives a rest from every technician, in the next session too, unt
     CHECK(gate.allowed() == "");
     SECTION("by a click") {
         gate.rights->resume();
-        CHECK(gate.allowed() == "");
-        CHECK(gate.rights->isAsked(Question::Control));
-        CHECK(gate.answer(Question::Control, Answer::Yes));
         CHECK(gate.allowed() == "control files");
     }
     SECTION("or somebody else sits there") {

@@ -416,7 +416,7 @@ TEST_CASE("Who has said no again at an agent's computer has a rest from question
     }
     visit(3);
     CHECK_FALSE(contains(customer::play("look"), "question"));
-    // Until they go on by themselves.
+    // Until they go on by themselves, which is an answer.
     customer::play("resume");
-    CHECK(customer::sees("question RemoteControl Anna"));
+    CHECK(agent.shows("customers", "3 picked up by Anna"));
 }

@@ -322,10 +322,15 @@ bool FileTransfers::isTechnicianBarred() const {
     return _rights.isRefused() || _rights.stands(consent::Obstacle::Asked);
 }
 
+// Who has let the technician in may have gone since.
+bool FileTransfers::isCustomerAsked() const {
+    return _rights.control() == consent::Answer::Yes && (_params.hasCustomer() || _rights.isSomebodyThere());
+}
+
 // Who sits there, and is asked, says whether they want it, and where.
 bool FileTransfers::isForCustomerToTake() const {
-    return _params.hasCustomer() || _safeStore.hasValue(refusedKey) ||
-           _rights.control() == consent::Answer::Yes || isTechnicianBarred();
+    return _params.hasCustomer() || _safeStore.hasValue(refusedKey) || isCustomerAsked() ||
+           isTechnicianBarred();
 }
 
 bool FileTransfers::isForTechnician(const Transfer& transfer) const {
@@ -351,7 +356,7 @@ void FileTransfers::goOn(Transfer& transfer) {
     if (transfer.info.isFetched() && isFetchingRefused(transfer.info) && !isOver(transfer.stage))
         return enter(transfer, Stage::Cancelled);
     // Nobody has let in its sender with whoever helps by now, or somebody has come who can be asked.
-    const bool canBeAsked = transfer.stage == Stage::Waiting && _rights.control() == consent::Answer::Yes;
+    const bool canBeAsked = transfer.stage == Stage::Waiting && isCustomerAsked();
     const bool isLeftBehind =
         isIncoming(transfer.info) && transfer.info.isAutoDownload &&
         (canBeAsked || (transfer.info.sender != _rights.technician() && isForCustomerToTake()));
