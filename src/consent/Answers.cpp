@@ -31,15 +31,6 @@ bool isYes(Answer answer) {
     return answer == Answer::Yes || answer == Answer::Silence;
 }
 
-std::string sourceOf(const CustomersWord& word, No no) {
-    return word.folder().filename().string() + '/' + word.fileOf(no).filename().string();
-}
-
-std::string timeOf(const CustomersWord& word, No no) {
-    const auto said = word.last(no);
-    return said ? std::to_string(said->time_since_epoch().count()) : std::string();
-}
-
 } // namespace
 
 Answers::Answers(common::ISafeStore& store, bool hasCustomer)
@@ -100,19 +91,21 @@ void Answers::setAsker(const std::string& name) {
 
 // -- What the customer says by themselves
 
-bool Answers::isNews(const CustomersWord& word, No no) const {
-    const auto said = timeOf(word, no);
-    const auto known = _record.heard.find(sourceOf(word, no));
-    return !said.empty() && (known == _record.heard.end() || known->second != said);
-}
-
-void Answers::hear(const CustomersWord& word, No no) {
-    _record.heard.erase(sourceOf(word, no));
-    if (const auto said = timeOf(word, no); !said.empty()) _record.heard[sourceOf(word, no)] = said;
+bool Answers::hears(const CustomersWord& word, No no) {
+    const auto said = word.last(no);
+    if (!said) return false;
+    const auto time = std::to_string(said->time_since_epoch().count());
+    // It may have stood in another file before.
+    const auto user = word.folder().filename().string() + '/';
+    const bool isKnown = std::any_of(_record.heard.begin(), _record.heard.end(), [&](const auto& other) {
+        return other.first.rfind(user, 0) == 0 && other.second == time;
+    });
+    _record.heard[user + word.fileOf(no).filename().string()] = time;
+    return !isKnown;
 }
 
 void Answers::say(const CustomersWord& word, No no) {
-    hear(word, no);
+    hears(word, no);
     const auto user = lastCustomer();
     switch (no) {
         case No::Declined:
@@ -139,7 +132,7 @@ void Answers::say(const CustomersWord& word, No no) {
 }
 
 void Answers::doubt(const CustomersWord& word, No no) {
-    hear(word, no);
+    hears(word, no);
     refuse(lastCustomer());
     save();
 }
@@ -385,7 +378,9 @@ void Answers::endSession() {
 }
 
 void Answers::catchUp(const CustomersWord& word) {
-    if (!hear(word)) return;
+    const auto newOnes =
+        std::count_if(refusals.begin(), refusals.end(), [&](No no) { return hears(word, no); });
+    if (newOnes == 0) return;
     refuse(word.user());
     save();
 }
@@ -393,17 +388,7 @@ void Answers::catchUp(const CustomersWord& word) {
 void Answers::heed(const CustomersWord& word) {
     catchUp(word);
     word.keepForNext();
-    // What that has written is no new one.
-    if (hear(word)) save();
-}
-
-bool Answers::hear(const CustomersWord& word) {
-    bool isNews = false;
-    for (const auto no : refusals) {
-        isNews |= this->isNews(word, no);
-        hear(word, no);
-    }
-    return isNews;
+    catchUp(word);
 }
 
 void Answers::forget() {

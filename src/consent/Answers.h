@@ -60,8 +60,8 @@ public:
 
     // -- What the customer says by themselves: who sits there, or has just left
 
-    // Each counts once, whichever process hears it.
-    bool isNews(const CustomersWord& word, No no) const;
+    // Whether that is new: each counts once, whichever process hears it. It is written with what follows.
+    bool hears(const CustomersWord& word, No no);
     void say(const CustomersWord& word, No no);
     // Or may have said it.
     void doubt(const CustomersWord& word, No no);
@@ -168,8 +168,6 @@ private:
     // Something else than the control: who helps goes on, for this session.
     void refuseAside(const std::string& user);
     void letHelperStay();
-    bool hear(const CustomersWord& word);
-    void hear(const CustomersWord& word, No no);
     bool isWelcome() const;
     void endWelcome(const std::string& user);
     void save();

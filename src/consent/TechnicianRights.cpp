@@ -121,7 +121,7 @@ void TechnicianRights::resume(std::optional<std::int64_t> known,
 void TechnicianRights::heed() {
     _word.listen();
     for (const auto no : {No::Declined, No::Paused, No::ToFiles, No::ToSomebody, No::Elsewhere}) {
-        if (_answers.isNews(_word, no)) say(no);
+        if (_answers.hears(_word, no)) say(no);
     }
     if (_word.stands(No::Ended)) set(Obstacle::Ended, true);
     set(Obstacle::Leaving, _word.stands(No::Leaving));

@@ -163,7 +163,7 @@ void SessionController::remoteControlAnswered() {
 void SessionController::sendPermissionAnswer() {
     const auto answer = _rights.latest(Question::Control);
     // The customer may have been asked anew while the link was away.
-    if (!_controlAnswer.isDue || answer == Answer::Open) return;
+    if (!_controlAnswer.isDue || answer == Answer::Open || answer == Answer::None) return;
     _controlAnswer.sent = Clock::now();
     send(ComposeRemoteControlPermissionResponse(answer == Answer::No, answer == Answer::Silence));
 }
@@ -186,8 +186,10 @@ void SessionController::customerScreenShareStateChanged(ScreenShare change) {
 
 // Sharing goes on when somebody may see the screen again: the chat then says who.
 bool SessionController::isPauseOn() const {
-    return _rights.stands(Obstacle::Paused) ||
-           (_isPauseTold && (_rights.stands(Obstacle::Declined) || _rights.stands(Obstacle::Asked)));
+    // Also for who comes to an agent's after a no while nobody is there who could go on.
+    const bool isDeclined = _rights.stands(Obstacle::Declined);
+    return _rights.stands(Obstacle::Paused) || (isDeclined && !_params.hasCustomer()) ||
+           (_isPauseTold && (isDeclined || _rights.stands(Obstacle::Asked)));
 }
 
 void SessionController::onPauseKnown(bool isPaused) {
