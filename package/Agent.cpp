@@ -54,7 +54,9 @@ class Staging {
 public:
     explicit Staging(const fs::path& folder)
         : path(common::util::updateFolder(folder) / common::util::generateRandomString(8)), _folder(folder) {
-        common::util::undoUpdate(_folder);
+        // What is still to come back would be replaced once more, and lost.
+        if (!common::util::undoUpdate(_folder) && common::util::trialOf(_folder) != Trial::First)
+            throw std::runtime_error("The former programs can't come back yet");
         fs::create_directories(path);
     }
     ~Staging() { common::util::undoUpdate(_folder); }
@@ -199,12 +201,11 @@ int run(const fs::path& program, const std::wstring& switches) {
 
 // The agent makes itself a service. Where that fails it would go on as a program of this user, within reach
 // only while that one is signed in: "UserMode" says that this is no way out.
-void registerAgent(const fs::path& folder, const common::IParams& starter) {
-    const int code = run(
+int registerAgent(const fs::path& folder, const common::IParams& starter) {
+    return run(
         folder / mainProgram,
         L" -regsvc -UserMode" + common::CommandLineParams::switchesFor(
                                     {&param::WtsStartingSessionId, &param::WtsStartingUsername}, starter));
-    if (code != 0) throw std::runtime_error("The agent is no service, code " + std::to_string(code));
 }
 
 // An update that is cut short is taken back by its own process checker, so that one has to work here. As a
@@ -451,7 +452,10 @@ void install(const std::string& settingsUrl, const common::IParams& starter, con
                                    common::IParams::AccessLevel::ReadWrite)
                 .setBool(param::HasRefused, true);
         order.check();
-        registerAgent(folder, starter);
+        const int code = registerAgent(folder, starter);
+        // One that was there comes back below.
+        if (code != 0 && isNew)
+            throw std::runtime_error("The agent is no service, code " + std::to_string(code));
         bringToWork(common::util::findAgentsService(folder, company), folder, order, wasStopped);
     } catch (const std::exception&) {
         if (isNew) takeBack(company, folder);
@@ -465,6 +469,8 @@ void update(const std::wstring& serviceName, const fs::path& folder) {
     if (!fs::exists(folder / common::agentFile) || !common::util::hasOwnSigner(programOf(serviceName)))
         throw std::runtime_error("This is no agent's service: " + text::toUtf8(serviceName));
     takeTurn(folder);
+    if (common::util::trialOf(folder) == Trial::First)
+        throw std::runtime_error("This agent's installation was cut off, and it is to go");
     replaceAgent(serviceName, folder, Order(common::MemoryParams()));
 }
 

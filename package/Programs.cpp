@@ -9,6 +9,7 @@
 #include "system/AgentPrograms.h"
 #include "system/ApplicationType.h"
 #include "system/SignedArchive.h"
+#include "text/Random.h"
 #include "text/Text.h"
 
 namespace package {
@@ -47,9 +48,11 @@ void replacePrograms(const fs::path& newOnes, const fs::path& folder) {
     const auto oldOnes = common::util::replacedPrograms(folder);
     // One that has never answered stays on its first trial.
     if (common::util::trialOf(folder) == Trial::Over) {
-        // What others have held there since an earlier update would come back, too.
+        // What others have held there since an earlier update would come back, too. Where it runs, it can't
+        // be deleted.
         std::error_code missing;
-        for (const auto& file : fs::directory_iterator(oldOnes, missing)) fs::remove_all(file);
+        for (const auto& file : fs::directory_iterator(oldOnes, missing))
+            fs::rename(file, common::util::updateFolder(folder) / common::util::generateRandomString(8));
         if (!common::util::setTrial(folder, Trial::Update))
             throw std::runtime_error("Its trial can't be written down");
     }

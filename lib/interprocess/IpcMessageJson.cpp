@@ -75,7 +75,7 @@ JSON_RECORD(UpdateStatusChanged, status)
 JSON_RECORD(MockLocalStreamStatus, status)
 JSON_RECORD(FileTransferItem, info, history)
 JSON_RECORD(FileTransferCancelled, fileGuid)
-JSON_RECORD(FileTransferDownload, fileGuid, path, mayReplace)
+JSON_RECORD(FileTransferDownload, fileGuid, path, mayReplace, isAutomatic)
 JSON_RECORD(ConnectionStateChanged, state)
 JSON_RECORD(QuestionsOnScreen, areOpen)
 JSON_RECORD(TechnicianAccess, isThere, seesScreen, isPaused, isRefused, isKeptOut, isAnswerDue, technician,

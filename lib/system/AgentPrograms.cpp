@@ -19,6 +19,14 @@ std::filesystem::path trialFile(const std::filesystem::path& folder) {
     return updateFolder(folder) / "trial";
 }
 
+void endTrial(const std::filesystem::path& folder) {
+    setTrial(folder, Trial::Over);
+    std::error_code held;
+    std::filesystem::remove_all(replacedPrograms(folder), held);
+    // As long as something stays there, so does the word that it is not to come back.
+    if (!held) std::filesystem::remove_all(updateFolder(folder), held);
+}
+
 } // namespace
 
 std::filesystem::path agentsFolder() {
@@ -95,19 +103,17 @@ bool undoUpdate(const std::filesystem::path& folder) {
     if (trial == Trial::First) return false;
     bool isBack = true;
     std::error_code missing;
-    if (trial == Trial::Update)
+    if (trial != Trial::Over) {
+        setTrial(folder, Trial::Back);
         for (const auto& program : std::filesystem::directory_iterator(replacedPrograms(folder), missing))
             isBack &= replaceProgram(program, folder, updateFolder(folder) / generateRandomString(8));
-    if (isBack) settleUpdate(folder);
+    }
+    if (isBack) endTrial(folder);
     return isBack;
 }
 
 void settleUpdate(const std::filesystem::path& folder) {
-    setTrial(folder, Trial::Over);
-    std::error_code held;
-    std::filesystem::remove_all(replacedPrograms(folder), held);
-    // As long as something stays there, so does the word that it is not to come back.
-    if (!held) std::filesystem::remove_all(updateFolder(folder), held);
+    if (trialOf(folder) != Trial::Back) endTrial(folder);
 }
 
 std::filesystem::path packageLock(std::filesystem::path folder) {

@@ -36,7 +36,9 @@ enum class Trial : char {
     // Nothing: who has asked for a first one has heard that it failed, or has called it off.
     First = '1',
     // The replaced programs and settings.
-    Update = '2'
+    Update = '2',
+    // They have begun to come back, and the rest follows whatever works meanwhile.
+    Back = '3'
 };
 Trial trialOf(const std::filesystem::path& folder);
 // It is on the disk then. False when it can't be written.
@@ -49,7 +51,8 @@ bool replaceProgram(const std::filesystem::path& fresh, const std::filesystem::p
 // Puts back what is on trial, and removes all else that a package has left. False when something is still to
 // come back, or nothing ever is.
 bool undoUpdate(const std::filesystem::path& folder);
-// Ends the trial: the new agent stays. Removes all that a package has left, but what others hold.
+// Ends the trial, unless it has failed: the new agent stays. Removes all that a package has left, but what
+// others hold.
 void settleUpdate(const std::filesystem::path& folder);
 // The file that a package keeps locked while it works on the agent in this folder.
 std::filesystem::path packageLock(std::filesystem::path folder);

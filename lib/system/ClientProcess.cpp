@@ -153,7 +153,8 @@ bool isOfIdleAgent(const std::filesystem::path& program) {
 }
 
 Paths findAnswering(const Paths& paths, const PathQuestion& question, Clock::duration limit) {
-    static common::SlowQuestions<bool> questions;
+    // Whoever asks while another thread does would have no answer.
+    static thread_local common::SlowQuestions<bool> questions;
     // Asked all at once: however many there are that can't be opened, they hide no other.
     std::map<std::filesystem::path, std::future<bool>> answers;
     for (const auto& path : paths) {

@@ -7,7 +7,8 @@
 
 namespace common {
 
-JSON_RECORD(UnreturnedItems::Item, id, name, isAfterChat, path, earlier, size, mayReplace, user, recipient)
+JSON_RECORD(UnreturnedItems::Item, id, name, isAfterChat, path, earlier, size, mayReplace, user, recipient,
+            isAutomatic)
 
 namespace {
 

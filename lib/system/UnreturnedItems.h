@@ -31,6 +31,8 @@ public:
         std::string user = {};
         // For whom it was meant, of a file.
         std::string recipient = {};
+        // Nobody has clicked for it.
+        bool isAutomatic = false;
     };
 
     static constexpr char linesKey[] = "UnreturnedChatLines";

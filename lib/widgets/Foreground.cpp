@@ -17,14 +17,24 @@ bool isKeyboardFree(HWND owner, const QWidget& window) {
     return (!owner || owner == GetShellWindow()) && !isAnythingAsked(window);
 }
 
+// The other program that has the keyboard, or 0.
+DWORD findOther() {
+    const HWND owner = GetForegroundWindow();
+    DWORD process = 0;
+    const bool isThere = owner && owner != GetShellWindow() && GetWindowThreadProcessId(owner, &process);
+    return isThere && process != GetCurrentProcessId() ? process : 0;
+}
+
 } // namespace
 
 bool isOthersInUse() {
-    const HWND owner = GetForegroundWindow();
-    DWORD process = 0;
-    return owner && owner != GetShellWindow() && GetWindowThreadProcessId(owner, &process) &&
-           process != GetCurrentProcessId() &&
-           !helper::isNeighbour(process, helper::ApplicationType::AttendedUi);
+    const auto process = findOther();
+    return process && !helper::isNeighbour(process, helper::ApplicationType::AttendedUi);
+}
+
+bool isNeighbourInUse() {
+    const auto process = findOther();
+    return process && helper::isNeighbour(process, helper::ApplicationType::AttendedUi);
 }
 
 bool comeForward(QWidget& window) {

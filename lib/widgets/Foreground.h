@@ -4,6 +4,8 @@ class QWidget;
 
 // Whether another program than a client has the keyboard.
 bool isOthersInUse();
+// Or another client.
+bool isNeighbourInUse();
 
 // Shows a window in front of the others that nobody at the computer has asked for. Whoever is typing goes on
 // where they are: it gets the keyboard only when nobody has it. False where somebody has.

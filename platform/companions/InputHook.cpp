@@ -99,7 +99,10 @@ void Watch::run() const {
             isTouched = isTouched || isCustomers(*event);
         }
         if (isTouched) lastTick = GetTickCount64();
-        if (poll(sources, 2, -1) > 0 && !sources[1].revents && isTouched) poll(sources + 1, 1, restMs);
+        if (isTouched)
+            poll(sources + 1, 1, restMs);
+        else
+            poll(sources, 2, -1);
         if (sources[1].revents) return;
     }
 }

@@ -178,7 +178,8 @@ void Answers::resume() {
     const bool isIn = !_hasCustomer || accessOf(asker(), false) == Access::Allowed;
     // Who pauses to type a password, and goes on with the same technician, has refused nobody.
     if (asker() != technician()) setIn(_record.refusers, user, true);
-    endYes([&](const Said& said) { return said.user == user && said.technician != asker(); });
+    // With an agent, the pause has ended them: whom they have let in since may come and go.
+    endYes([&](const Said& said) { return _hasCustomer && said.user == user && said.technician != asker(); });
     endWelcome(user);
     set(user, asker(), Question::Control, isIn ? Answer::Yes : Answer::Open);
     setIn(_record.paused, user, false);

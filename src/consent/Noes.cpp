@@ -30,6 +30,8 @@ std::filesystem::path Noes::fileOf(No no) const {
 
 std::optional<Noes::Time> Noes::timeOf(const std::filesystem::path& file) {
     std::error_code missing;
+    // A link would say a new no whenever somebody else changes what it leads to.
+    if (!is_regular_file(symlink_status(file, missing))) return std::nullopt;
     const auto time = last_write_time(file, missing);
     return missing ? std::nullopt : std::optional(time);
 }

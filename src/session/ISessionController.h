@@ -139,7 +139,8 @@ public:
     virtual void filesAnswered() = 0;
     virtual void requestFileSend(const std::string& path, const std::string& recipient) = 0;
     virtual void cancelFileSend(const std::string& guid) = 0;
-    virtual void requestFileDownload(const std::string& guid, const std::string& path, bool mayReplace) = 0;
+    virtual void requestFileDownload(const std::string& guid, const std::string& path, bool mayReplace,
+                                     bool isAutomatic = false) = 0;
     // Offers a file that the file manager has prepared.
     virtual void sendTransferGuid(const common::FileTransferInfo& info) = 0;
 

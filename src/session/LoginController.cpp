@@ -176,7 +176,9 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
             // The logon screen goes when a desktop opens that waited behind it.
             if (change == SessionChangeEvent::SignedOut && isOpening(longestSignInMs)) break;
             _sessionStore.removeValue(openedKey);
-            _safeStore.removeValue(closedKey);
+            // A technician can close it, too, and the customer still sit there.
+            isUntouchedFor(longestHesitation) ? _safeStore.setValue(closedKey, "1")
+                                              : _safeStore.removeValue(closedKey);
             // A restart signs out, too.
             takeBack(change == SessionChangeEvent::Locked ? 0 : awaitedRestart());
             keepState(change == SessionChangeEvent::Locked ? StationState::Lock : StationState::Logon);

@@ -80,8 +80,9 @@ public:
         post(Event::FileSendRequest, path, recipient);
     }
     void cancelFileSend(const std::string& guid) override { post(Event::FileSendCancelled, guid); }
-    void requestFileDownload(const std::string& guid, const std::string& path, bool mayReplace) override {
-        post(Event::FileDownloadRequested, guid, path, mayReplace);
+    void requestFileDownload(const std::string& guid, const std::string& path, bool mayReplace,
+                             bool isAutomatic = false) override {
+        post(Event::FileDownloadRequested, guid, IFileManager::Place{path, mayReplace, isAutomatic});
     }
     void sendTransferGuid(const common::FileTransferInfo& info) override {
         post(Event::SendTransferGuid, info);
@@ -205,7 +206,7 @@ private:
     State prepareFile(std::string path, std::string recipient);
     State offerFile(common::FileTransferInfo info);
     State cancelFile(std::string guid);
-    State downloadFile(std::string guid, std::string path, bool mayReplace);
+    State downloadFile(std::string guid, IFileManager::Place place);
 
     // FiniteStateMachineDelegate
     void onStateChange(Machine*, const State& from, const State& to) override;

@@ -93,9 +93,8 @@ SessionController::State SessionController::cancelFile(std::string guid) {
     return isAsked ? onFilesAnswer() : _machine.state();
 }
 
-SessionController::State SessionController::downloadFile(std::string guid, std::string path,
-                                                         bool mayReplace) {
-    _files.download(guid, {path, mayReplace});
+SessionController::State SessionController::downloadFile(std::string guid, IFileManager::Place place) {
+    _files.download(guid, place);
     return _machine.state();
 }
 

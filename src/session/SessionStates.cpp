@@ -265,7 +265,7 @@ SessionController::State SessionController::pickUp() {
         send(ComposeLoginScreenEvent(SolvaneProtocol::LoginScreenChange::Locked));
     if (_logonScreen.state() == LogonState::Logon)
         send(ComposeLoginScreenEvent(SolvaneProtocol::LoginScreenChange::SignedOut));
-    if (isPauseOn()) sendScreenShareCommand(true);
+    if (_rights.stands(Obstacle::Paused)) sendScreenShareCommand(true);
     _files.setTechnicianHere(true);
     notify(&Client::onSessionControllerPickedUp);
     return State::PickedUp;

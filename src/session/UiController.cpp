@@ -83,7 +83,8 @@ UiController::UiController(interprocess::IIpcController& ipcController, ISession
     _messages.on<FileTransferDownload>(ui, [this](const FileTransferDownload& download) {
         _logger.info("Customer's file download requested. Guid: %s, File path: %s", download.fileGuid.c_str(),
                      download.path.c_str());
-        _session.requestFileDownload(download.fileGuid, download.path, download.mayReplace);
+        _session.requestFileDownload(download.fileGuid, download.path, download.mayReplace,
+                                     download.isAutomatic);
     });
     _messages.on<ClipboardChanged>(ui, [this](const ClipboardChanged& change) {
         // What is copied out of sight of the technician stays there, however late its text comes.

@@ -80,8 +80,9 @@ UnattendedInstaller::UnattendedInstaller(ISessionController& session, consent::T
       _worker(scheduler.createTaskQueue("UnattendedInstaller")),
       _installerEnd(scheduler.mainLoop(), [this] { onInstallerEnded(); }) {
     _session.addObserver(this);
-    // The system may still ask for an administrator's consent to it.
-    common::util::PrivateText::withdraw(text::toWide(_sessionStore.getValue(orderKey)));
+    // The system may still ask for an administrator's consent to it. An agent needs none, and has just been
+    // replaced by what was ordered.
+    if (!_params.getBool(param::SessionFromUA, false)) withdrawOrder();
 }
 
 UnattendedInstaller::~UnattendedInstaller() {
@@ -93,8 +94,11 @@ void UnattendedInstaller::onSessionControllerConnected(const std::string&, std::
                                                        const std::string&) {
     if (_isUnderWay || !_sessionStore.hasValue(orderKey)) return;
     _isUnderWay = true;
-    const auto installer = text::toNumber<DWORD>(_sessionStore.getValue(installerKey));
-    if (!installer || !_installerEnd.follow(*installer)) onInstallerEnded();
+    const auto id =
+        text::toNumber<DWORD>(_sessionStore.getValue(installerKey)).value_or(common::wts::noProcess);
+    _installer = std::make_shared<common::ScopedHandle>(
+        OpenProcess(SYNCHRONIZE | PROCESS_QUERY_LIMITED_INFORMATION, FALSE, id));
+    if (!_installerEnd.follow(id)) onInstallerEnded();
 }
 
 void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std::string& url,
@@ -213,14 +217,17 @@ void UnattendedInstaller::heedTechnician() {
 // Whatever is allowed later, and to whomever. The installer looks there before it begins, and at its end.
 void UnattendedInstaller::heedRefusal() {
     const bool isNews = _word && _word->last(consent::No::Declined) != _lastRefusal;
-    if (_arguments && (_rights.isRefused() || isNews))
-        common::util::PrivateText::withdraw(_arguments->name());
+    if (_isUnderWay && (_rights.isRefused() || isNews)) withdrawOrder();
+}
+
+void UnattendedInstaller::withdrawOrder() {
+    common::util::PrivateText::withdraw(text::toWide(_sessionStore.getValue(orderKey)));
 }
 
 void UnattendedInstaller::onInstallerEnded() {
     const auto installer = std::exchange(_installer, {});
     // Nobody has heard how that of a former process ended.
-    if (!installer) {
+    if (!installer || !installer->isValid()) {
         const auto before = text::toNumber<std::int64_t>(_sessionStore.getValue(agentsKey));
         return onEnd(countAgents() > before ? "" : "The installation was cut off");
     }

@@ -69,6 +69,7 @@ private:
                                     const common::util::PrivateText& arguments);
     void heedTechnician();
     void heedRefusal();
+    void withdrawOrder();
     void onInstallerEnded();
     void onEnd(const std::string& failure);
 

@@ -28,7 +28,7 @@ ChatMessage messageOf(const UnreturnedItems::Item& line, bool isRepeated) {
 
 IpcMessage messageOf(const UnreturnedItems::Item& wish) {
     if (wish.path.empty()) return FileTransferCancelled{wish.id};
-    return FileTransferDownload{wish.id, wish.path, wish.mayReplace};
+    return FileTransferDownload{wish.id, wish.path, wish.mayReplace, wish.isAutomatic};
 }
 
 const UnreturnedItems::Item& keep(UnreturnedItems& items, UnreturnedItems::Item item) {
@@ -78,8 +78,8 @@ void Outbox::onLineReturned(const ChatMessage& line) {
     if (_content->lines.all().empty()) _content->areLinesRepeated = false;
 }
 
-void Outbox::takeFile(const std::string& guid, const std::string& path, bool mayReplace) {
-    wish({guid, {}, true, path, {}, 0, mayReplace});
+void Outbox::takeFile(const std::string& guid, const std::string& path, bool mayReplace, bool isAutomatic) {
+    wish({guid, {}, true, path, {}, 0, mayReplace, {}, {}, isAutomatic});
 }
 
 void Outbox::cancelFile(const std::string& guid) {

@@ -23,7 +23,8 @@ public:
 
     void write(const std::string& text);
     void offerFile(const std::string& path, const std::string& recipient);
-    void takeFile(const std::string& guid, const std::string& path, bool mayReplace);
+    void takeFile(const std::string& guid, const std::string& path, bool mayReplace,
+                  bool isAutomatic = false);
     void cancelFile(const std::string& guid);
 
     // Those that are not in the chat yet.

@@ -180,7 +180,7 @@ void UiController::handleFileTransferItem(const FileTransferItem& item) {
     isAdded ? container.addFile(info, item.history) : container.updateFile(info);
     if (!isAdded || !info.isAutoDownload) return;
     const auto name = fileNameOf(QString::fromStdString(info.name));
-    takeFile(info.guid, downloadsFolder().filePath(name).toStdString(), false);
+    _outbox.takeFile(info.guid, downloadsFolder().filePath(name).toStdString(), false, true);
 }
 
 void UiController::handleAttendedConnectionState(const AttendedConnectionState& state) {

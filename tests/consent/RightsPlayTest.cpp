@@ -316,7 +316,7 @@ private:
         _paused.erase(_name);
         if (_asker != _technician) _refusers.insert(_name);
         for (const auto* const technician : technicians) {
-            if (technician != _asker && !_history.isWaiting(_name, technician))
+            if (_hasCustomer && technician != _asker && !_history.isWaiting(_name, technician))
                 _history.add(What::Over, _name, technician);
         }
         endFiles([this](const auto& of) { return of.first == _name && of.second != _asker; });

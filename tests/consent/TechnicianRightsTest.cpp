@@ -369,6 +369,16 @@ TEST_CASE("Where no new file can be made, the next session still begins as the l
     CHECK(isKept);
 }
 
+TEST_CASE("A link says no no, whenever it changes what it leads to") {
+    const TestMachine machine;
+    const auto clicks = Noes::in(machine.folder());
+    REQUIRE(clicks.keepRoom());
+    clicks.add(No::Declined);
+    create_symlink(clicks.fileOf(No::Declined), clicks.fileOf(No::Paused));
+    CHECK(clicks.stands(No::Declined));
+    CHECK_FALSE(clicks.stands(No::Paused));
+}
+
 TEST_CASE("Only who has said no has a rest, a longer one each time") {
     using namespace std::chrono_literals;
     Gate gate;

@@ -24,6 +24,7 @@
 #include "platform/system/ProcessTable.h"
 #include "support/ActAs.h"
 #include "support/Contents.h"
+#include "support/Customer.h"
 #include "support/Disturbance.h"
 #include "support/HelperPackage.h"
 #include "support/InstalledAgent.h"
@@ -298,6 +299,15 @@ TEST_CASE("An installation that fails because its service takes too long to star
     CHECK(reach.lists({"1 ", "Windows 10"}));
 }
 
+TEST_CASE("An agent that is installed again while it starts anew is back, also if that takes too long") {
+    const InstalledReach reach;
+    kill(static_cast<pid_t>(reach.machine.waitForProcess(processChecker)), SIGKILL);
+    auto installation = std::async(std::launch::async, [&] { return reach.installs("1001"); });
+    CHECK(signalOnWayUp(Reach::serviceOf("1001"), SIGSTOP));
+    installation.wait();
+    CHECK(reach.isBack());
+}
+
 TEST_CASE("A package whose library can't be loaded on this computer does not disturb the agent") {
     const InstalledReach reach;
     const auto process = reach.machine.waitForProcess(agent);
@@ -396,6 +406,26 @@ TEST_CASE("Who installs an agent again repairs it") {
     spoil("DeviceToken", "wrong");
     CHECK(startAndInstall());
     CHECK(reach.service.tell("devices").find("\n2 ") == std::string::npos);
+}
+
+TEST_CASE("Who allows it in an agent's session has that agent installed again") {
+    const InstalledReach reach;
+    // Who sits there is played without windows.
+    const auto windows = reach.folder() / "VeyradeskUi.exe";
+    std::filesystem::remove(windows);
+    std::filesystem::copy_file(built("tests/PlayedWindows"), windows);
+    reach.service.tell("reach 1 Anna");
+    REQUIRE(customer::sees("system RemoteControlConnected Anna"));
+    // A no that is over takes nothing back.
+    customer::play("pause");
+    REQUIRE(customer::sees("ScreenSharingPaused Anna"));
+    customer::play("resume");
+    reach.service.tell(R"(give "UpdatePeriodInM":5)");
+    reach.service.tell("install-agent 1");
+    REQUIRE(customer::sees("question UnattendedAccess"));
+    customer::play("allow");
+    CHECK(reach.shows("statuses 1", {R"("status": "Installed")"}));
+    CHECK(parameterIn(reach.folder() / "unattended.json", "UpdatePeriodInM") == "5");
 }
 
 TEST_CASE("An agent that loses one of its files, and later the other, finds the servers") {

@@ -268,7 +268,7 @@ TEST_CASE("Who was refused is not let in by an agent that the customer consents 
     CHECK(Installation::waitFor([&] {
         const auto words = consent::CustomersWord::ofEverybody(agent);
         return std::any_of(words.begin(), words.end(),
-                           [](const auto& word) { return word.stands(consent::No::Paused); });
+                           [](const auto& word) { return word.hasRefusedAnybody(); });
     }));
 }
 

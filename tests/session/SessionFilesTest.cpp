@@ -702,7 +702,7 @@ TEST_CASE("What a technician has sent before a pause is not taken when the custo
     session.happens(file(Happened::FileOffered, "a", Party::Technician, "notes.txt", 3, true));
     CHECK(session.shown("a").isAutoDownload);
     session.rights->say(consent::No::Paused);
-    session.session->requestFileDownload("a", "/home/anna/notes.txt", false);
+    session.session->requestFileDownload("a", "/home/anna/notes.txt", false, true);
     session.happens(file(Happened::FileOffered, "b", Party::Technician, "notes.txt", 3, true));
     session.happens(hold("2", 2));
     session.rights->setAsker("Anna");
@@ -725,6 +725,10 @@ TEST_CASE("What a technician has sent before a pause is not taken when the custo
         files += item ? 1 : 0;
     }
     CHECK(files == 2);
+    // Nor do those that have begun to take it before, and tell a new process so.
+    session.session->requestFileDownload("a", "/home/anna/notes.txt", false, true);
+    session.settle();
+    CHECK(session.done() == Lines{});
     session.session->requestFileDownload("a", "/home/anna/notes.txt", false);
     session.settle();
     CHECK(session.done() == Lines{"download a to /home/anna/notes.txt"});

@@ -87,6 +87,8 @@ TEST_CASE("Programs that run make way for an update, and those for the former on
     fs::create_directories(kept / "folder");
     CHECK_FALSE(common::util::undoUpdate(folder));
     CHECK(isProgram(program, "former"));
+    // The former agent's answer is no word for the fresh one.
+    common::util::settleUpdate(folder);
     fs::remove_all(kept);
     CHECK(common::util::undoUpdate(folder));
     CHECK(isProgram(kept, "kept"));

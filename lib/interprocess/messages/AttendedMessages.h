@@ -172,6 +172,8 @@ struct FileTransferDownload {
     std::string path;
     // What is there already.
     bool mayReplace = false;
+    // The windows take it by themselves. The customer may have said no since.
+    bool isAutomatic = false;
 };
 // Nobody sends it at present.
 struct FileTransferFinished {

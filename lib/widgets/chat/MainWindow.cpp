@@ -193,6 +193,12 @@ void MainWindow::showAside() {
 
 void MainWindow::showNow() {
     if (!_options.chatEnabled) return;
+    // Who writes in another client's chat would see this one, and go on writing there. The bar tells of news.
+    if (isNeighbourInUse()) {
+        setAttribute(Qt::WA_ShowWithoutActivating);
+        if (!isVisible()) showMinimized();
+        return;
+    }
     const bool wasRead = canBeRead(*this);
     if (comeForward(*this)) {
         _input->takeFocus();

@@ -152,6 +152,8 @@ void FileTransfers::download(const std::string& guid, const Place& place) {
     const auto found = _transfers.find(guid);
     if (file == known.end() || (found != _transfers.end() && found->second.stage != Stage::Waiting))
         return _logger.warning("There is no file to download with this guid: %s", guid.c_str());
+    // By now it is for the customer to take.
+    if (place.isAutomatic && !file->isAutoDownload) return;
     _unsaved.remove(guid);
     _unsaved.add({guid,
                   file->name,

@@ -31,6 +31,8 @@ public:
         std::string path;
         // The customer has seen what is there.
         bool mayReplace = false;
+        // Nobody has.
+        bool isAutomatic = false;
     };
 
     virtual ~IFileManager() = default;
