@@ -453,7 +453,8 @@ void install(const std::string& settingsUrl, const common::IParams& starter, con
                 .setBool(param::HasRefused, true);
         order.check();
         const int code = registerAgent(folder, starter);
-        // One that was there comes back below.
+        if (code != 0) logger.error("The agent is no service, code %d", code);
+        // One that was there comes back below, unless this one works all the same.
         if (code != 0 && isNew)
             throw std::runtime_error("The agent is no service, code " + std::to_string(code));
         bringToWork(common::util::findAgentsService(folder, company), folder, order, wasStopped);

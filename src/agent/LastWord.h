@@ -18,7 +18,7 @@ namespace solvane::unattended {
 
 // Lives between two sessions, and keeps what the customer has said in the first for the next one, whoever
 // begins that. So it is until they have gone: they have not touched mouse and keyboard for a while, a short
-// one where the screen is closed, unless the client has closed it itself. Lives on the main thread.
+// one where the screen is closed, unless that was not their own hand. Lives on the main thread.
 class LastWord {
 public:
     // Queue and store must outlive the object. `lastClosed` tells when the screen was, or somebody has left a

@@ -150,7 +150,8 @@ void Answers::refuseAside(const std::string& user) {
 }
 
 void Answers::letHelperStay() {
-    if (!technician().empty() && accessOf(technician(), false) == Access::Allowed)
+    const auto answer = find(lastCustomer(), technician(), Question::Control);
+    if (!technician().empty() && answer == Answer::None && isWelcome())
         set(lastCustomer(), technician(), Question::Control, Answer::Yes);
 }
 
@@ -209,7 +210,7 @@ void Answers::require(Question question, bool isResting) {
     if (question == Question::Control) {
         endWelcome(user);
         // What was allowed with the answer before holds no more.
-        set(user, asker(), Question::Files, Answer::None);
+        endYes([&](const Said& said) { return said.user == user && said.technician == asker(); });
     }
     set(user, askerOf(question), question, isResting ? Answer::No : Answer::Open);
     save();
@@ -307,7 +308,7 @@ Access Answers::accessOf(const std::string& technician, bool isAway) const {
 bool Answers::hasRefusedFiles() const {
     return latest(Question::Files) != Answer::Yes &&
            std::any_of(_record.said.begin(), _record.said.end(), [this](const Said& said) {
-               return said.user == _customer && said.question == Question::Files;
+               return said.user == _customer && said.question == Question::Files && !isYes(said.answer);
            });
 }
 

@@ -99,7 +99,7 @@ public:
     Answer latest(Question question) const;
     // To who has the session.
     Answer control() const { return controlOf(technician()); }
-    // And they have allowed nobody to read them since. Who has not answered has not allowed them either.
+    // Anybody, and have allowed who helps now nothing since. Who has not answered has not allowed it either.
     bool hasRefusedFiles() const;
     Access accessOf(const std::string& technician, bool isAway) const;
     bool isLetIn(const std::string& user, const std::string& technician) const;

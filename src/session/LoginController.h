@@ -45,7 +45,7 @@ public:
     // In the safe store: when the customer had last touched the computer as they closed its screen. The next
     // process would not know.
     static constexpr char lastTouchKey[] = "LastTouch";
-    // The client has, so that says nothing of who sits there.
+    // Not by the customer's own hand, so that says nothing of who sits there.
     static constexpr char closedKey[] = "ClosedByClient";
 
     // Forgets the key and puts the screen back, unless the next process goes on with the session.

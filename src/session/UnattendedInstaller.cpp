@@ -16,6 +16,7 @@
 #include "system/Cleanup.h"
 #include "system/Commands.h"
 #include "system/ProcessState.h"
+#include "system/SessionProcesses.h"
 #include "system/Sessions.h"
 #include "system/SignedProgram.h"
 #include "system/Users.h"
@@ -50,10 +51,14 @@ void removeInstaller() {
     std::filesystem::remove_all(common::util::getModuleDirectory() / "agent", ignored);
 }
 
+std::filesystem::path installersFolder() {
+    return common::util::getModuleDirectory() / "agent";
+}
+
 std::filesystem::path makeFolder() {
     removeInstaller();
     // One that still runs can't be removed.
-    const auto folder = common::util::getModuleDirectory() / "agent" / common::util::generateRandomString(8);
+    const auto folder = installersFolder() / common::util::generateRandomString(8);
     return common::util::createPrivateDirectory(folder) ? std::filesystem::path() : folder;
 }
 
@@ -94,11 +99,15 @@ void UnattendedInstaller::onSessionControllerConnected(const std::string&, std::
                                                        const std::string&) {
     if (_isUnderWay || !_sessionStore.hasValue(orderKey)) return;
     _isUnderWay = true;
-    const auto id =
-        text::toNumber<DWORD>(_sessionStore.getValue(installerKey)).value_or(common::wts::noProcess);
+    auto id = text::toNumber<DWORD>(_sessionStore.getValue(installerKey)).value_or(common::wts::noProcess);
+    // After a restart of the computer it may be another program's.
+    if (common::wts::GetProcessImagePath(id).parent_path().parent_path() != installersFolder())
+        id = common::wts::noProcess;
     _installer = std::make_shared<common::ScopedHandle>(
         OpenProcess(SYNCHRONIZE | PROCESS_QUERY_LIMITED_INFORMATION, FALSE, id));
     if (!_installerEnd.follow(id)) onInstallerEnded();
+    // A no that was said meanwhile.
+    heedRefusal();
 }
 
 void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std::string& url,

@@ -87,7 +87,7 @@ private:
     Worker _worker;
     // From the customer's yes to the installer's end.
     std::shared_ptr<common::util::PrivateText> _arguments;
-    // Of anybody, before that yes.
+    // Whose yes it was, and when they had last declined a technician before.
     std::optional<consent::CustomersWord> _word;
     std::optional<consent::CustomersWord::Time> _lastRefusal;
     std::shared_ptr<common::ScopedHandle> _installer;

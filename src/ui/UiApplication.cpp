@@ -145,7 +145,8 @@ void UiApplication::wireChatWindow() {
     // With an agent, whoever begins the next session after a no, again and again, does not cover the
     // customer's work with it.
     const auto type = static_cast<Kind>(_params.getInt(param::ApplicationType, 0));
-    type != Kind::Attended&& CustomersWord().hasRefusedAnybody() ? window.showAside() : window.showAndRaise();
+    const bool isAside = type != Kind::Attended && CustomersWord().hasRefusedAnybody();
+    isAside ? window.showAside() : window.showAndRaise();
     window.setSendMessageHandler(
         [this](const std::string& text) { later([this, text] { _uiController->write(text); }); });
     window.keepDraft(_uiController->draft(), [this](const std::string& text) {

@@ -227,6 +227,20 @@ TEST_CASE("Who helps goes on when a second client comes, and nobody follows them
     CHECK_FALSE(gate.rights->isSilenceYes());
 }
 
+TEST_CASE("A no to files outlives a yes to control, and a yes to files is none to others") {
+    Gate gate;
+    gate.meet("Paula", "Anna");
+    REQUIRE(gate.rights->require(Question::Files));
+    REQUIRE(gate.answer(Question::Files, Answer::Yes));
+    gate.rights->setTechnician("Ben");
+    CHECK_FALSE(gate.rights->hasRefusedFiles());
+    REQUIRE(gate.rights->require(Question::Files));
+    REQUIRE(gate.answer(Question::Files, Answer::No));
+    REQUIRE(gate.rights->require(Question::Control));
+    REQUIRE(gate.answer(Question::Control, Answer::Yes));
+    CHECK(gate.rights->hasRefusedFiles());
+}
+
 TEST_CASE("Whoever takes over again is asked for, whether or not they were refused before") {
     Gate gate;
     for (const auto* const name : {"Udo", "Vera"}) {
@@ -828,7 +842,6 @@ TEST_CASE("Silence lets nobody in where somebody has been refused, whatever was 
     gate.answer(Question::Control, Answer::Yes);
     gate.rights->say(No::Paused);
     gate.rights->resume();
-    gate.word("Paula").takeBack(No::ToSomebody);
     REQUIRE(gate.allowed() == "control files");
     CHECK_FALSE(gate.rights->isSilenceYes());
 }
