@@ -297,12 +297,15 @@ Access Answers::accessOf(const std::string& technician, bool isAway) const {
     if (isYes(answer) || isWelcome()) return Access::Allowed;
     // Nobody comes to where another user sits, or sat last, nor where somebody has left the question open.
     const bool isOthers = _hasCustomer && lastCustomer() != firstCustomer();
-    const bool isLeft = std::any_of(_record.said.begin(), _record.said.end(), [this](const Said& said) {
+    if (isAway && !isOthers && !isLeftOpen() && !hasRefused()) return Access::Unasked;
+    return hasRefused() && !_hasCustomer ? Access::Refused : Access::Asked;
+}
+
+bool Answers::isLeftOpen() const {
+    return std::any_of(_record.said.begin(), _record.said.end(), [this](const Said& said) {
         return said.user == lastCustomer() && said.question == Question::Control &&
                said.answer == Answer::Open;
     });
-    if (isAway && !isOthers && !isLeft && !hasRefused()) return Access::Unasked;
-    return hasRefused() && !_hasCustomer ? Access::Refused : Access::Asked;
 }
 
 bool Answers::hasRefusedFiles() const {

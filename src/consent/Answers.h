@@ -102,6 +102,8 @@ public:
     // Anybody, and have allowed who helps now nothing since. Who has not answered has not allowed it either.
     bool hasRefusedFiles() const;
     Access accessOf(const std::string& technician, bool isAway) const;
+    // Whether who sits there, or did last, has left anybody's question for the control unanswered.
+    bool isLeftOpen() const;
     bool isLetIn(const std::string& user, const std::string& technician) const;
     // Whether who sits there has let in anybody who could come back.
     bool isAnybodyLetIn() const;

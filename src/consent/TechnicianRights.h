@@ -126,6 +126,7 @@ public:
     const std::string& recipient() const {
         return latest(Question::Control) == Answer::Yes ? asker() : technician();
     }
+    bool isLeftOpen() const { return _answers.isLeftOpen(); }
     // Whether they may come back at any time, whoever has the session now.
     bool isAnybodyLetIn() const { return _answers.isAnybodyLetIn(); }
     // Whose desktop the session may open by itself. Who has begun one has asked for help with their own.

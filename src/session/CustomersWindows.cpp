@@ -100,7 +100,8 @@ void CustomersWindows::watch() {
     if (_silence == longestHang) _onHanging();
     // Who comes back needs them again. Somebody may have ended the desktop's program, and not who sits there.
     const auto lastTouch = _hand.GetLastLocalTick(), now = GetTickCount64();
-    if (!_rights.isAsked(Question::Control)) _unasked = now;
+    // Who has gone before an answer, and asks again, has not found them away meanwhile.
+    if (!_rights.isAsked(Question::Control) && !_rights.isLeftOpen()) _unasked = now;
     _rights.lookForHands();
     if (!_areNeeded && lastTouch > _unneededSince) {
         _areNeeded = true;

@@ -16,6 +16,8 @@
 #include "support/Installation.h"
 #include "support/LogCapture.h"
 #include "support/MachineScreen.h"
+#include "system/Sessions.h"
+#include "text/Text.h"
 
 using namespace consent;
 using namespace servicemessages;
@@ -444,6 +446,37 @@ TEST_CASE("Windows that hang are as good as none, and make room for new ones in 
     test.advance(10'000);
     CHECK_FALSE(test.rights->may(Right::SeeScreen));
     CHECK(test.rights->stands(consent::Obstacle::Paused));
+}
+
+TEST_CASE(
+    "Who has touched the computer before a question, and not answered it, is not silent when it comes "
+    "again") {
+    TestSession test;
+    // The same one whom the windows find.
+    test.safeStore->clear();
+    test.customer = text::toUtf8(common::wts::GetServedUserName());
+    test.startProcess();
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1)}));
+    const MachineScreen screen;
+    CustomersWindows windows(
+        *test.rights, true, *test.scheduler.queue, [] {}, [] {});
+    const auto askForZoe = [&] {
+        test.rights->setAsker("Zoe");
+        test.rights->require(Question::Control);
+        test.rights->show(Question::Control);
+    };
+    test.answer(Question::Control, Answer::Yes);
+    askForZoe();
+    test.advance(1000);
+    CHECK(test.rights->isSilenceYes());
+    touchMouse();
+    CHECK_FALSE(test.rights->isSilenceYes());
+    // Who helps comes back, and goes once more.
+    test.rights->setAsker(test.rights->technician());
+    test.advance(3000);
+    askForZoe();
+    CHECK_FALSE(test.rights->isSilenceYes());
 }
 
 TEST_CASE("Nobody has behind a lock what may have been refused in windows that hang") {
