@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "common/params/MainFile.h"
-#include "session/LoginController.h"
 #include "system/AgentPrograms.h"
 #include "system/Sessions.h"
 #include "system/Users.h"
@@ -36,11 +35,8 @@ bool isRemote(const CustomersWord& word) {
 
 } // namespace
 
-LastWord::LastWord(common::ITaskQueue& queue, const common::IParams& params, common::ISafeStore& store,
-                   std::function<std::uint64_t()> lastClosed)
-    : _store(store),
-      _lastClosed(std::move(lastClosed)),
-      _consent(params, common::SessionStore::Content::Consent) {
+LastWord::LastWord(common::ITaskQueue& queue, const common::IParams& params, std::function<Leaving()> leaving)
+    : _leaving(std::move(leaving)), _consent(params, common::SessionStore::Content::Consent) {
     // An agent that has just been installed knows of nothing that was said before.
     if (_answers.isNew()) {
         for (const auto& agent : common::util::findAgents()) {
@@ -101,20 +97,14 @@ void LastWord::hear(const CustomersWord& word) {
 }
 
 bool LastWord::hasGone() const {
-    constexpr auto* byClient = service::LoginController::closedKey;
-    const bool isOpen = !common::util::isUserAway(common::util::getConsoleLogonState());
-    if (isOpen) _store.removeValue(byClient);
-    // Who works from another computer leaves it closed, too. And where anybody has said no in another client,
-    // that may have closed it.
-    const auto all = CustomersWord::ofEverybody();
-    const bool isElsewhere = std::any_of(all.begin(), all.end(), [](const CustomersWord& word) {
-        return word.stands(consent::No::Elsewhere);
-    });
-    const bool isClosed =
-        !isOpen && common::wts::GetRemoteUserNames().empty() && !_store.hasValue(byClient) && !isElsewhere;
-    const auto patience = isClosed ? consent::longestReturn : longestRest;
-    const std::chrono::milliseconds untouched(GetTickCount64() -
-                                              std::max(_lastClosed(), _hand.GetLastLocalTick()));
+    const auto leaving = _leaving();
+    const auto lastTouch = _hand.GetLastLocalTick();
+    // Who works from another computer leaves it closed, too.
+    const bool isLeft = leaving.byHand &&
+                        lastTouch <= *leaving.byHand + CQDMTerminalInputHookHelper::touchMs &&
+                        common::wts::GetRemoteUserNames().empty();
+    const auto patience = isLeft ? consent::longestReturn : longestRest;
+    const std::chrono::milliseconds untouched(GetTickCount64() - std::max(leaving.last, lastTouch));
     // Not everybody says it by mouse or keys.
     return untouched >= patience && !isLater(_word.lastNo(), patience);
 }

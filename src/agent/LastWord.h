@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <set>
 
 #include "common/tasks/ITaskQueue.h"
@@ -11,20 +12,25 @@
 #include "consent/CustomersWord.h"
 #include "screen/input/InputHook.h"
 #include "system/ClientProcess.h"
-#include "system/ISafeStore.h"
 #include "system/SessionStore.h"
 
 namespace solvane::unattended {
 
 // Lives between two sessions, and keeps what the customer has said in the first for the next one, whoever
 // begins that. So it is until they have gone: they have not touched mouse and keyboard for a while, a short
-// one where the screen is closed, unless that was not their own hand. Lives on the main thread.
+// one where they have closed the screen before by their own hand. Lives on the main thread.
 class LastWord {
 public:
-    // Queue and store must outlive the object. `lastClosed` tells when the screen was, or somebody has left a
-    // remote desktop.
-    LastWord(common::ITaskQueue& queue, const common::IParams& params, common::ISafeStore& store,
-             std::function<std::uint64_t()> lastClosed);
+    // In ticks.
+    struct Leaving {
+        // When they may have left, also a remote desktop.
+        std::uint64_t last = 0;
+        // When they last closed the screen by themselves, if ever. Others can, too, while they sit there.
+        std::optional<std::uint64_t> byHand;
+    };
+
+    // The queue must outlive the object.
+    LastWord(common::ITaskQueue& queue, const common::IParams& params, std::function<Leaving()> leaving);
     // Before a session, unless they have gone: who has stopped a technician in another client has not let
     // them in by this one.
     void heedOthers();
@@ -39,8 +45,7 @@ private:
 
     // What a technician has done does not count there.
     const CQDMTerminalInputHookHelper _hand{this};
-    common::ISafeStore& _store;
-    const std::function<std::uint64_t()> _lastClosed;
+    const std::function<Leaving()> _leaving;
     // The next session's.
     common::SessionStore _consent;
     consent::Answers _answers{_consent.content(), false};

@@ -28,8 +28,6 @@ constexpr int mostLooksInVain = 10;
 RemoteSession::RemoteSession(Host host, Events events) : _host(std::move(host)), _events(std::move(events)) {
     common::keepSpare(text::toWide(common::sessionFile));
     common::SessionStore::keepRoom();
-    // A technician may have restarted the computer, and who sits there has still to sign in.
-    _host.safeStore.setValue(service::LoginController::closedKey, "1");
     keepWord(false);
     _host.queue.push(
         [this](bool& runAgain, std::uint32_t) {
@@ -59,17 +57,21 @@ void RemoteSession::keepWord(bool hasEnded) {
         }
         return;
     }
-    _lastWord = std::make_unique<LastWord>(_host.queue, _host.params, _host.safeStore, [this] {
+    _lastWord = std::make_unique<LastWord>(_host.queue, _host.params, [this] {
         lookForRemoteUsers();
-        return _lastClosed;
+        return _leaving;
     });
     if (!_host.params.getBool(param::HasRefused, false)) return;
     consent::CustomersWord().add(consent::No::Paused);
     _host.params.setBool(param::HasRefused, false);
 }
 
-void RemoteSession::onClosed(std::uint64_t lastTouch) {
-    _lastClosed = GetTickCount64();
+void RemoteSession::onClosed() {
+    if (_hand.isInUse()) _leaving.last = _leaving.byHand.emplace(GetTickCount64());
+    keepTouch(_hand.GetLastLocalTick());
+}
+
+void RemoteSession::keepTouch(std::uint64_t lastTouch) {
     if (lastTouch != 0)
         _host.safeStore.setValue(service::LoginController::lastTouchKey, std::to_string(lastTouch));
 }
@@ -80,7 +82,9 @@ void RemoteSession::lookForRemoteUsers() {
     const bool hasOneLeft = std::any_of(former.begin(), former.end(), [this](const std::wstring& user) {
         return std::find(_remoteUsers.begin(), _remoteUsers.end(), user) == _remoteUsers.end();
     });
-    if (hasOneLeft) onClosed(GetTickCount64());
+    if (!hasOneLeft) return;
+    _leaving.last = GetTickCount64();
+    keepTouch(_leaving.last);
 }
 
 bool RemoteSession::hasParameters() {

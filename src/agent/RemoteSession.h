@@ -65,7 +65,8 @@ public:
 
 private:
     void keepWord(bool hasEnded);
-    void onClosed(std::uint64_t lastTouch);
+    void onClosed();
+    void keepTouch(std::uint64_t lastTouch);
     void lookForRemoteUsers();
     void copyParameters(common::JsonFileParams& file) const;
     void run();
@@ -91,15 +92,13 @@ private:
     // Keeps the module loaded, which would forget between two sessions when the customer has touched
     // anything.
     const CQDMTerminalInputHookHelper _hand{this};
-    // When the screen was last closed, by whomever: somebody may have been there until then. Before this
-    // process nobody has looked.
-    std::uint64_t _lastClosed = GetTickCount64();
+    // Before this process nobody has looked.
+    LastWord::Leaving _leaving{GetTickCount64(), {}};
     std::vector<std::wstring> _remoteUsers;
     const boost::signals2::scoped_connection _closing =
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
             using Change = common::SessionChangeEvent;
-            if (event.change == Change::Locked || event.change == Change::SignedOut)
-                onClosed(_hand.GetLastLocalTick());
+            if (event.change == Change::Locked || event.change == Change::SignedOut) onClosed();
         });
     // While there is no session.
     std::unique_ptr<LastWord> _lastWord;

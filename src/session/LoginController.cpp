@@ -91,10 +91,7 @@ LoginController::LoginController(ISessionController& session, consent::Technicia
     // Nor has who works there. This asks for every process.
     _worker.run([] { return hasUser() && !common::util::isUserAway(common::util::getConsoleLogonState()); },
                 [this](bool isInUse) {
-                    if (!isInUse) return;
-                    takeBack();
-                    // Who closes the screen from now on has left it.
-                    _safeStore.removeValue(closedKey);
+                    if (isInUse) takeBack();
                 });
     _logonScreen.look();
     _sessionChanges = common::events::subscribeTo<common::events::LogonSessionChangeEvent>(
@@ -176,9 +173,6 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
             // The logon screen goes when a desktop opens that waited behind it.
             if (change == SessionChangeEvent::SignedOut && isOpening(longestSignInMs)) break;
             _sessionStore.removeValue(openedKey);
-            // A technician can close it, too, and the customer still sit there.
-            isUntouchedFor(longestHesitation) ? _safeStore.setValue(closedKey, "1")
-                                              : _safeStore.removeValue(closedKey);
             // A restart signs out, too.
             takeBack(change == SessionChangeEvent::Locked ? 0 : awaitedRestart());
             keepState(change == SessionChangeEvent::Locked ? StationState::Lock : StationState::Logon);
@@ -373,10 +367,6 @@ void LoginController::onSessionControllerDone(const common::AttendedStopReason& 
 void LoginController::restoreStation(StationState state) {
     const bool isLock = state == StationState::Lock;
     _isLocking = isLock;
-    // Who had left it before it was opened, and has touched nothing since, has not come back by that.
-    constexpr std::chrono::milliseconds gone = consent::longestReturn;
-    const bool isLeft = _openingStart > lastTouch() + static_cast<std::uint64_t>(gone.count());
-    if (isLock && !isLeft) _safeStore.setValue(closedKey, "1");
     _logger.info(isLock ? "locking station" : "logout from station");
     const auto restore = [this, state, isLock] {
         const auto command = common::util::makeToolsCommand(isLock ? L"-Lock" : L"-Logoff", {});

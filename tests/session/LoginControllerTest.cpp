@@ -7,12 +7,9 @@
 #include "common/params/Parameters.h"
 #include "platform/machine/SessionChanges.h"
 #include "platform/state/Sessions.h"
-#include "screen/input/InputHook.h"
 #include "session/TestSession.h"
-#include "support/CustomerHand.h"
 #include "support/Installation.h"
 #include "support/LogCapture.h"
-#include "support/MachineScreen.h"
 #include "system/SessionStore.h"
 
 using namespace testsession;
@@ -86,31 +83,6 @@ TEST_CASE("A screen that was opened for a technician is locked when they no long
     // The session's end still signs out.
     happens(Change::Locked);
     CHECK(test.safeStore->getValue(param::WindowStationState) == logon);
-}
-
-TEST_CASE("Who has touched nothing has not closed the screen that a technician locks") {
-    using Change = common::SessionChangeEvent;
-    TestSession test;
-    const MachineScreen screen;
-    const LoginController controller(*test.session, *test.rights, *test.safeStore, *test.safeStore,
-                                     test.values, test.scheduler);
-    const auto isTheirs = [&] {
-        for (const auto change : {Change::Unlocked, Change::Locked})
-            common::events::EventBus::instance().post(
-                std::make_shared<common::events::LogonSessionChangeEvent>(change));
-        test.settle();
-        return !test.safeStore->hasValue(LoginController::closedKey);
-    };
-    // At its start it finds somebody at work.
-    REQUIRE(Installation::waitFor([&] {
-        test.settle();
-        return test.safeStore->hasValue("ScreenTakenBack");
-    }));
-    CHECK_FALSE(isTheirs());
-    const CQDMTerminalInputHookHelper hand(nullptr);
-    CustomerHand().click();
-    REQUIRE(Installation::waitFor([&] { return hand.GetLastLocalTick() != 0; }));
-    CHECK(isTheirs());
 }
 
 TEST_CASE("A stored sign-in opens nothing that somebody has closed since the session's beginning") {

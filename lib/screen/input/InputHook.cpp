@@ -55,7 +55,6 @@ std::uint64_t CQDMTerminalInputHookHelper::GetLastLocalTick() const {
 }
 
 bool CQDMTerminalInputHookHelper::isInUse() const {
-    constexpr std::uint64_t touchMs = 2000;
     const auto lastTouch = GetLastLocalTick();
     return GetTickCount64() - lastTouch <= touchMs;
 }
