@@ -7,7 +7,6 @@
 #include "common/params/MainFile.h"
 #include "system/AgentPrograms.h"
 #include "system/Sessions.h"
-#include "system/Users.h"
 #include "text/Text.h"
 
 namespace solvane::unattended {
@@ -98,14 +97,15 @@ void LastWord::hear(const CustomersWord& word) {
 
 bool LastWord::hasGone() const {
     const auto leaving = _leaving();
-    const auto lastTouch = _hand.GetLastLocalTick();
-    // Who works from another computer leaves it closed, too.
-    const bool isLeft = leaving.byHand &&
-                        lastTouch <= *leaving.byHand + CQDMTerminalInputHookHelper::touchMs &&
-                        common::wts::GetRemoteUserNames().empty();
+    const auto lastTouch = _hand.GetLastLocalTick(), now = GetTickCount64();
+    // Whoever opens it since then, they have not come back. Who works from another computer leaves it closed,
+    // too, and not everybody says no by mouse or keys.
+    const bool isLeft = leaving.closed &&
+                        lastTouch <= *leaving.closed + CQDMTerminalInputHookHelper::touchMs &&
+                        common::wts::GetRemoteUserNames().empty() &&
+                        !isLater(_word.lastNo(), std::chrono::milliseconds(now - *leaving.closed));
     const auto patience = isLeft ? consent::longestReturn : longestRest;
-    const std::chrono::milliseconds untouched(GetTickCount64() - std::max(leaving.last, lastTouch));
-    // Not everybody says it by mouse or keys.
+    const std::chrono::milliseconds untouched(now - std::max(leaving.last, lastTouch));
     return untouched >= patience && !isLater(_word.lastNo(), patience);
 }
 

@@ -18,15 +18,15 @@ namespace solvane::unattended {
 
 // Lives between two sessions, and keeps what the customer has said in the first for the next one, whoever
 // begins that. So it is until they have gone: they have not touched mouse and keyboard for a while, a short
-// one where they have closed the screen before by their own hand. Lives on the main thread.
+// one where they have closed the screen themselves. Lives on the main thread.
 class LastWord {
 public:
     // In ticks.
     struct Leaving {
         // When they may have left, also a remote desktop.
         std::uint64_t last = 0;
-        // When they last closed the screen by themselves, if ever. Others can, too, while they sit there.
-        std::optional<std::uint64_t> byHand;
+        // When they last closed the screen, and nobody else, if ever.
+        std::optional<std::uint64_t> closed;
     };
 
     // The queue must outlive the object.

@@ -11,6 +11,7 @@
 #include "surroundings/Surroundings.h"
 #include "system/SessionStore.h"
 #include "system/Sessions.h"
+#include "text/Number.h"
 #include "text/Random.h"
 #include "text/Text.h"
 
@@ -22,6 +23,7 @@ namespace {
 constexpr std::int64_t longestRestartMs = 300'000;
 constexpr std::int64_t lookMs = 60'000;
 constexpr int mostLooksInVain = 10;
+constexpr std::uint64_t longestLockMs = 10'000;
 
 } // namespace
 
@@ -67,8 +69,16 @@ void RemoteSession::keepWord(bool hasEnded) {
 }
 
 void RemoteSession::onClosed() {
-    if (_hand.isInUse()) _leaving.last = _leaving.byHand.emplace(GetTickCount64());
     keepTouch(_hand.GetLastLocalTick());
+    const auto now = GetTickCount64();
+    const auto own =
+        text::toNumber<std::uint64_t>(_host.safeStore.getValue(service::LoginController::ownLockKey));
+    const bool isOwn = own && *own <= now && now - *own < longestLockMs;
+    // Also one in another client, who could close it while the customer sits there.
+    const bool isControlled =
+        (_application && _application->isControlled()) || !helper::findNeighbours().empty();
+    if (isOwn || (isControlled && !_hand.isInUse())) return;
+    _leaving.last = _leaving.closed.emplace(now);
 }
 
 void RemoteSession::keepTouch(std::uint64_t lastTouch) {
@@ -83,7 +93,7 @@ void RemoteSession::lookForRemoteUsers() {
         return std::find(_remoteUsers.begin(), _remoteUsers.end(), user) == _remoteUsers.end();
     });
     if (!hasOneLeft) return;
-    _leaving.last = GetTickCount64();
+    _leaving = {GetTickCount64(), {}};
     keepTouch(_leaving.last);
 }
 

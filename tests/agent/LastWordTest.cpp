@@ -6,10 +6,8 @@
 #include <catch2/catch.hpp>
 
 #include "common/params/JsonFileParams.h"
-#include "platform/machine/SessionChanges.h"
 #include "support/OtherClient.h"
 #include "support/TestPlatform.h"
-#include "system/Sessions.h"
 
 using consent::CustomersWord;
 using consent::No;
@@ -25,22 +23,22 @@ TEST_CASE(
     REQUIRE(word.keepRoom());
     word.forget();
     const bool isHere = GENERATE(true, false);
-    enum Screen { Open, Closed, ClosedByOthers };
+    enum Screen { Open, Closed };
     const auto [age, screen, isHelped, isKept] =
         GENERATE(table<std::chrono::seconds, Screen, bool, bool>({{1s, Open, false, true},
                                                                   {1h, Open, false, false},
                                                                   {1h, Open, true, true},
-                                                                  {2min, Closed, false, false},
-                                                                  {2min, ClosedByOthers, false, true}}));
+                                                                  {2min, Open, false, true},
+                                                                  {2min, Closed, false, false}}));
     // By another client, and they only watch.
     std::optional<OtherClient> client;
     if (isHelped) client.emplace(platform.folder() / "client");
-    if (screen != Open) REQUIRE(platform::lockSession(common::wts::GetServedSession()));
     // By a way that touches neither mouse nor keys: nothing has touched them here.
     const auto said = CustomersWord::Time::clock::now() - age;
     if (isHere) consent::Noes().add(No::Paused, said);
     using solvane::unattended::LastWord;
-    const auto leaving = screen == Closed ? LastWord::Leaving{0, 0} : LastWord::Leaving{};
+    const auto leaving =
+        screen == Closed ? LastWord::Leaving{0, GetTickCount64() - 90'000} : LastWord::Leaving{};
     LastWord last(*queue, values, [&] { return leaving; });
     // While it waits for the next session.
     if (!isHere) consent::Noes().add(No::Elsewhere, said);

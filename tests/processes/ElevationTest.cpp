@@ -146,7 +146,7 @@ TEST_CASE("With an administrator's rights, nobody is let in whom the customer ha
     session.goesOnAsService();
     // The customer has the windows for a moment before the technician does anything.
     std::this_thread::sleep_for(std::chrono::seconds(6));
-    for (const std::string name : {"Carl", "Anna"}) {
+    for (const std::string name : {"Anna", "Carl"}) {
         session.technician("hand-over 1 " + name);
         session.technician("website 1 https://127.0.0.1/" + name);
     }
