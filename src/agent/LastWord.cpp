@@ -96,17 +96,21 @@ void LastWord::hear(const CustomersWord& word) {
 }
 
 bool LastWord::hasGone() const {
+    using std::chrono::milliseconds;
+    constexpr auto touchMs = CQDMTerminalInputHookHelper::touchMs;
     const auto leaving = _leaving();
     const auto lastTouch = _hand.GetLastLocalTick(), now = GetTickCount64();
+    // Not everybody says no by mouse or keys.
+    const auto isUntouched = [&](std::uint64_t since, milliseconds patience) {
+        return milliseconds(now - std::max(since, lastTouch)) >= patience &&
+               !isLater(_word.lastNo(), patience);
+    };
+    if (isUntouched(leaving.last, longestRest)) return true;
     // Whoever opens it since then, they have not come back. Who works from another computer leaves it closed,
-    // too, and not everybody says no by mouse or keys.
-    const bool isLeft = leaving.closed &&
-                        lastTouch <= *leaving.closed + CQDMTerminalInputHookHelper::touchMs &&
-                        common::wts::GetRemoteUserNames().empty() &&
-                        !isLater(_word.lastNo(), std::chrono::milliseconds(now - *leaving.closed));
-    const auto patience = isLeft ? consent::longestReturn : longestRest;
-    const std::chrono::milliseconds untouched(now - std::max(leaving.last, lastTouch));
-    return untouched >= patience && !isLater(_word.lastNo(), patience);
+    // too.
+    return leaving.closed && lastTouch <= *leaving.closed + touchMs &&
+           !isLater(_word.lastNo(), milliseconds(now - *leaving.closed) - milliseconds(touchMs)) &&
+           common::wts::GetRemoteUserNames().empty() && isUntouched(*leaving.closed, consent::longestReturn);
 }
 
 void LastWord::forget() {

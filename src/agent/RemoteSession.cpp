@@ -69,16 +69,17 @@ void RemoteSession::keepWord(bool hasEnded) {
 }
 
 void RemoteSession::onClosed() {
-    keepTouch(_hand.GetLastLocalTick());
+    const bool isByHand = _hand.isInUse();
     const auto now = GetTickCount64();
+    keepTouch(_hand.GetLastLocalTick());
     const auto own =
         text::toNumber<std::uint64_t>(_host.safeStore.getValue(service::LoginController::ownLockKey));
     const bool isOwn = own && *own <= now && now - *own < longestLockMs;
-    // Also one in another client, who could close it while the customer sits there.
-    const bool isControlled =
-        (_application && _application->isControlled()) || !helper::findNeighbours().empty();
-    if (isOwn || (isControlled && !_hand.isInUse())) return;
-    _leaving.last = _leaving.closed.emplace(now);
+    // Also in another client: whoever controls the computer could close it while the customer sits there.
+    const auto isControlled = [this] {
+        return (_application && _application->isControlled()) || !helper::findNeighbours().empty();
+    };
+    if (!isOwn && (isByHand || !isControlled())) _leaving.closed = now;
 }
 
 void RemoteSession::keepTouch(std::uint64_t lastTouch) {

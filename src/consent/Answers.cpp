@@ -8,9 +8,9 @@
 
 namespace consent {
 
-JSON_RECORD(Answers::Said, user, technician, question, answer, isForSession)
+JSON_RECORD(Answers::Said, user, technician, question, answer)
 JSON_RECORD(Answers::Record, technician, asker, firstCustomer, lastCustomer, isOnlyCustomer, isAnybodyWelcome,
-            isSilenceTrusted, paused, refusers, said, heard)
+            isSilenceTrusted, paused, refusers, said, letIn, heard)
 
 namespace {
 
@@ -139,13 +139,14 @@ void Answers::doubt(const CustomersWord& word, No no) {
 
 void Answers::refuse(const std::string& user) {
     endYes([&](const Said& said) { return !_hasCustomer || said.user == user; });
+    _record.letIn.clear();
     endWelcome(user);
     setIn(_record.refusers, user, true);
 }
 
 void Answers::refuseAside(const std::string& user) {
     if (!_hasCustomer) letHelperStay();
-    for (auto& said : _record.said) said.isForSession = true;
+    _record.letIn.clear();
     setIn(_record.refusers, user, true);
 }
 
@@ -183,6 +184,7 @@ void Answers::resume() {
     endYes([&](const Said& said) { return _hasCustomer && said.user == user && said.technician != asker(); });
     endWelcome(user);
     set(user, asker(), Question::Control, isIn ? Answer::Yes : Answer::Open);
+    if (isIn) letIn(user, asker());
     setIn(_record.paused, user, false);
     save();
 }
@@ -256,12 +258,19 @@ bool Answers::take(Question question, const std::optional<std::string>& id, Answ
     };
     all.erase(std::remove_if(all.begin(), all.end(), isOver), all.end());
     if (answer == Answer::No) refuse(question, shown.user);
+    set(shown.user, shown.technician, question, answer);
     // A pause that is younger than the question outlives the yes, also the session.
-    set(shown.user, shown.technician, question, answer, answer == Answer::Silence || shown.hasPaused);
-    const bool isForAsker = shown.user == lastCustomer() && shown.technician == asker();
-    if (question == Question::Control && answer == Answer::Yes && isForAsker && !shown.hasPaused) resume();
+    if (question == Question::Control && answer == Answer::Yes && !shown.hasPaused) {
+        letIn(shown.user, shown.technician);
+        if (shown.user == lastCustomer() && shown.technician == asker()) resume();
+    }
     save();
     return true;
+}
+
+void Answers::letIn(const std::string& user, const std::string& technician) {
+    if (_record.letIn.size() < mostAnswers)
+        _record.letIn.push_back({user, technician, Question::Control, Answer::Yes});
 }
 
 void Answers::refuse(Question question, const std::string& user) {
@@ -352,8 +361,7 @@ Answer Answers::find(const std::string& user, const std::string& technician, Que
     return Answer::None;
 }
 
-void Answers::set(const std::string& user, const std::string& technician, Question question, Answer answer,
-                  bool isForSession) {
+void Answers::set(const std::string& user, const std::string& technician, Question question, Answer answer) {
     auto& all = _record.said;
     const auto isSame = [&](const Said& said) {
         return said.user == user && said.technician == technician && said.question == question;
@@ -362,7 +370,7 @@ void Answers::set(const std::string& user, const std::string& technician, Questi
     if (answer == Answer::None) return;
     // Whose answer is forgotten needs a new one.
     if (all.size() >= mostAnswers) all.erase(all.begin());
-    all.push_back({user, technician, question, answer, isForSession});
+    all.push_back({user, technician, question, answer});
 }
 
 // -- Between an agent's sessions
@@ -372,12 +380,8 @@ void Answers::endSession() {
     next.lastCustomer = lastCustomer();
     next.refusers = _record.refusers;
     next.heard = _record.heard;
-    for (const auto& said : _record.said) {
-        const bool holds =
-            said.question == Question::Control && said.answer == Answer::Yes && !said.isForSession;
-        // Without a no, everybody is welcome.
-        if (holds && !next.refusers.empty()) next.said.push_back(said);
-    }
+    // Without a no, everybody is welcome.
+    if (!next.refusers.empty()) next.said = next.letIn = _record.letIn;
     _record = next;
     save();
 }

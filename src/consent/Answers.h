@@ -130,8 +130,6 @@ public:
         std::string technician;
         Question question = {};
         Answer answer = {};
-        // Not in the next one.
-        bool isForSession = false;
     };
     struct Record {
         std::string technician;
@@ -146,6 +144,9 @@ public:
         std::vector<std::string> paused;
         std::vector<std::string> refusers;
         std::vector<Said> said;
+        // The yeses since the last no. With an agent, they are for the next session, too, whatever is asked
+        // and not answered in this one.
+        std::vector<Said> letIn;
         // When each no was last said that has counted here, by its file.
         std::map<std::string, std::string> heard;
     };
@@ -160,8 +161,8 @@ private:
         return question == Question::Control ? lastCustomer() : customer();
     }
     Answer find(const std::string& user, const std::string& technician, Question question) const;
-    void set(const std::string& user, const std::string& technician, Question question, Answer answer,
-             bool isForSession = false);
+    void set(const std::string& user, const std::string& technician, Question question, Answer answer);
+    void letIn(const std::string& user, const std::string& technician);
     void endYes(const std::function<bool(const Said&)>& isMeant);
     void refuse(Question question, const std::string& user);
     void pause();

@@ -77,6 +77,16 @@ public:
         }
         return last;
     }
+    // Also in the next session, whatever has been asked and not answered since.
+    bool isLetInForGood(const Name& user, const Name& technician) const {
+        bool isLetIn = false;
+        for (const auto& event : _events) {
+            const bool isTheirs = event.user == user && event.technician == technician;
+            if (event.what == What::No || (isTheirs && event.what != What::Question))
+                isLetIn = event.what == What::Yes;
+        }
+        return isLetIn;
+    }
     bool isLetIn(const Name& user, const Name& technician) const {
         const auto last = answer(user, technician);
         return last == What::Yes || last == What::YesForNow;
@@ -420,7 +430,7 @@ private:
         }
         for (const std::string user : {"Paula", "Quinn"}) {
             for (const auto* const technician : technicians) {
-                if (former.answer(user, technician) == What::Yes && !_refusers.empty())
+                if (former.isLetInForGood(user, technician) && !_refusers.empty())
                     _history.add(What::Yes, user, technician);
             }
         }
