@@ -202,10 +202,12 @@ private:
     void handOver() {
         const std::string technician = technicians[choose(std::size(technicians))];
         if (technician == _technician) return;
-        // Who leaves before the end of a pause needs a new yes.
+        // Who leaves before the end of a pause needs a new yes. With an agent, the pause has ended the former
+        // one.
         for (const auto& user : _paused) {
             if (_technician.empty()) continue;
-            if (_history.isLetIn(user, _technician)) _history.add(What::Over, user, _technician);
+            if (_hasCustomer && _history.isLetIn(user, _technician))
+                _history.add(What::Over, user, _technician);
             _refusers.insert(user);
         }
         if (!_technician.empty() && _history.answer(_last, technician) == What::Declined)
