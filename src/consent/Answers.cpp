@@ -31,6 +31,19 @@ bool isYes(Answer answer) {
     return answer == Answer::Yes || answer == Answer::Silence;
 }
 
+// In the place of the last answer to the same question.
+void put(std::vector<Answers::Said>& all, const Answers::Said& latest) {
+    const auto isSame = [&](const Answers::Said& said) {
+        return said.user == latest.user && said.technician == latest.technician &&
+               said.question == latest.question;
+    };
+    all.erase(std::remove_if(all.begin(), all.end(), isSame), all.end());
+    if (latest.answer == Answer::None) return;
+    // Whose answer is forgotten needs a new one.
+    if (all.size() >= mostAnswers) all.erase(all.begin());
+    all.push_back(latest);
+}
+
 } // namespace
 
 Answers::Answers(common::ISafeStore& store, bool hasCustomer)
@@ -269,8 +282,7 @@ bool Answers::take(Question question, const std::optional<std::string>& id, Answ
 }
 
 void Answers::letIn(const std::string& user, const std::string& technician) {
-    if (_record.letIn.size() < mostAnswers)
-        _record.letIn.push_back({user, technician, Question::Control, Answer::Yes});
+    put(_record.letIn, {user, technician, Question::Control, Answer::Yes});
 }
 
 void Answers::refuse(Question question, const std::string& user) {
@@ -362,15 +374,7 @@ Answer Answers::find(const std::string& user, const std::string& technician, Que
 }
 
 void Answers::set(const std::string& user, const std::string& technician, Question question, Answer answer) {
-    auto& all = _record.said;
-    const auto isSame = [&](const Said& said) {
-        return said.user == user && said.technician == technician && said.question == question;
-    };
-    all.erase(std::remove_if(all.begin(), all.end(), isSame), all.end());
-    if (answer == Answer::None) return;
-    // Whose answer is forgotten needs a new one.
-    if (all.size() >= mostAnswers) all.erase(all.begin());
-    all.push_back({user, technician, question, answer});
+    put(_record.said, {user, technician, question, answer});
 }
 
 // -- Between an agent's sessions
