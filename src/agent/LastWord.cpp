@@ -17,12 +17,6 @@ using consent::CustomersWord;
 constexpr std::int64_t lookMs = 10'000;
 constexpr std::chrono::milliseconds longestRest = std::chrono::minutes(10);
 
-// Than so long ago. One from the future says nothing.
-bool isLater(const std::optional<CustomersWord::Time>& no, std::chrono::milliseconds age) {
-    const auto now = CustomersWord::Time::clock::now();
-    return no && now - age < *no && *no <= now;
-}
-
 // Of somebody who works from another computer.
 bool isRemote(const CustomersWord& word) {
     const auto users = common::wts::GetRemoteUserNames();
@@ -34,7 +28,8 @@ bool isRemote(const CustomersWord& word) {
 
 } // namespace
 
-LastWord::LastWord(common::ITaskQueue& queue, const common::IParams& params, std::function<Leaving()> leaving)
+LastWord::LastWord(common::ITaskQueue& queue, const common::IParams& params,
+                   std::function<std::uint64_t()> leaving)
     : _leaving(std::move(leaving)), _consent(params, common::SessionStore::Content::Consent) {
     // An agent that has just been installed knows of nothing that was said before.
     if (_answers.isNew()) {
@@ -96,21 +91,12 @@ void LastWord::hear(const CustomersWord& word) {
 }
 
 bool LastWord::hasGone() const {
-    using std::chrono::milliseconds;
-    constexpr auto touchMs = CQDMTerminalInputHookHelper::touchMs;
-    const auto leaving = _leaving();
-    const auto lastTouch = _hand.GetLastLocalTick(), now = GetTickCount64();
-    // Not everybody says no by mouse or keys.
-    const auto isUntouched = [&](std::uint64_t since, milliseconds patience) {
-        return milliseconds(now - std::max(since, lastTouch)) >= patience &&
-               !isLater(_word.lastNo(), patience);
-    };
-    if (isUntouched(leaving.last, longestRest)) return true;
-    // Whoever opens it since then, they have not come back. Who works from another computer leaves it closed,
-    // too.
-    return leaving.closed && lastTouch <= *leaving.closed + touchMs &&
-           !isLater(_word.lastNo(), milliseconds(now - *leaving.closed) - milliseconds(touchMs)) &&
-           common::wts::GetRemoteUserNames().empty() && isUntouched(*leaving.closed, consent::longestReturn);
+    const auto lastTouch = std::max(_leaving(), _hand.GetLastLocalTick());
+    if (std::chrono::milliseconds(GetTickCount64() - lastTouch) < longestRest) return false;
+    // Not everybody says no by mouse or keys. One from the future says nothing.
+    const auto no = _word.lastNo();
+    const auto now = CustomersWord::Time::clock::now();
+    return !no || *no > now || now - *no >= longestRest;
 }
 
 void LastWord::forget() {

@@ -4,7 +4,6 @@
 #include <filesystem>
 #include <functional>
 #include <memory>
-#include <optional>
 #include <set>
 
 #include "common/tasks/ITaskQueue.h"
@@ -17,20 +16,14 @@
 namespace solvane::unattended {
 
 // Lives between two sessions, and keeps what the customer has said in the first for the next one, whoever
-// begins that. So it is until they have gone: they have not touched mouse and keyboard for a while, a short
-// one where they have closed the screen themselves. Lives on the main thread.
+// begins that. So it is until they have gone: they have not touched mouse and keyboard for ten minutes. A
+// closed screen says nothing, since others can close it, too. Lives on the main thread.
 class LastWord {
 public:
-    // In ticks.
-    struct Leaving {
-        // When they may have left, also a remote desktop.
-        std::uint64_t last = 0;
-        // When they last closed the screen, and nobody else, if ever.
-        std::optional<std::uint64_t> closed;
-    };
-
-    // The queue must outlive the object.
-    LastWord(common::ITaskQueue& queue, const common::IParams& params, std::function<Leaving()> leaving);
+    // The queue must outlive the object. `leaving` says when they may have left, also a remote desktop, in
+    // ticks.
+    LastWord(common::ITaskQueue& queue, const common::IParams& params,
+             std::function<std::uint64_t()> leaving);
     // Before a session, unless they have gone: who has stopped a technician in another client has not let
     // them in by this one.
     void heedOthers();
@@ -45,7 +38,7 @@ private:
 
     // What a technician has done does not count there.
     const CQDMTerminalInputHookHelper _hand{this};
-    const std::function<Leaving()> _leaving;
+    const std::function<std::uint64_t()> _leaving;
     // The next session's.
     common::SessionStore _consent;
     consent::Answers _answers{_consent.content(), false};

@@ -23,7 +23,6 @@ namespace {
 constexpr std::int64_t longestRestartMs = 300'000;
 constexpr std::int64_t lookMs = 60'000;
 constexpr int mostLooksInVain = 10;
-constexpr std::uint64_t longestLockMs = 10'000;
 
 } // namespace
 
@@ -61,25 +60,11 @@ void RemoteSession::keepWord(bool hasEnded) {
     }
     _lastWord = std::make_unique<LastWord>(_host.queue, _host.params, [this] {
         lookForRemoteUsers();
-        return _leaving;
+        return _lastLeaving;
     });
     if (!_host.params.getBool(param::HasRefused, false)) return;
     consent::CustomersWord().add(consent::No::Paused);
     _host.params.setBool(param::HasRefused, false);
-}
-
-void RemoteSession::onClosed() {
-    const bool isByHand = _hand.isInUse();
-    const auto now = GetTickCount64();
-    keepTouch(_hand.GetLastLocalTick());
-    const auto own =
-        text::toNumber<std::uint64_t>(_host.safeStore.getValue(service::LoginController::ownLockKey));
-    const bool isOwn = own && *own <= now && now - *own < longestLockMs;
-    // Also in another client: whoever controls the computer could close it while the customer sits there.
-    const auto isControlled = [this] {
-        return (_application && _application->isControlled()) || !helper::findNeighbours().empty();
-    };
-    if (!isOwn && (isByHand || !isControlled())) _leaving.closed = now;
 }
 
 void RemoteSession::keepTouch(std::uint64_t lastTouch) {
@@ -94,8 +79,8 @@ void RemoteSession::lookForRemoteUsers() {
         return std::find(_remoteUsers.begin(), _remoteUsers.end(), user) == _remoteUsers.end();
     });
     if (!hasOneLeft) return;
-    _leaving = {GetTickCount64(), {}};
-    keepTouch(_leaving.last);
+    _lastLeaving = GetTickCount64();
+    keepTouch(_lastLeaving);
 }
 
 bool RemoteSession::hasParameters() {

@@ -65,7 +65,6 @@ public:
 
 private:
     void keepWord(bool hasEnded);
-    void onClosed();
     void keepTouch(std::uint64_t lastTouch);
     void lookForRemoteUsers();
     void copyParameters(common::JsonFileParams& file) const;
@@ -93,12 +92,13 @@ private:
     // anything.
     const CQDMTerminalInputHookHelper _hand{this};
     // Before this process nobody has looked.
-    LastWord::Leaving _leaving{GetTickCount64(), {}};
+    std::uint64_t _lastLeaving = GetTickCount64();
     std::vector<std::wstring> _remoteUsers;
     const boost::signals2::scoped_connection _closing =
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
             using Change = common::SessionChangeEvent;
-            if (event.change == Change::Locked || event.change == Change::SignedOut) onClosed();
+            if (event.change == Change::Locked || event.change == Change::SignedOut)
+                keepTouch(_hand.GetLastLocalTick());
         });
     // While there is no session.
     std::unique_ptr<LastWord> _lastWord;

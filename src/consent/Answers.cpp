@@ -49,6 +49,8 @@ void put(std::vector<Answers::Said>& all, const Answers::Said& latest) {
 Answers::Answers(common::ISafeStore& store, bool hasCustomer)
     : _store(store), _hasCustomer(hasCustomer), _isNew(!store.hasValue(storeKey)) {
     const bool isRead = _isNew || persistence::deserializeUnder(member, store.getValue(storeKey), _record);
+    // Only the former process knew whether they have touched anything since they were asked.
+    if (_hasCustomer && isLeftOpen()) _record.isSilenceTrusted = false;
     if (isRead && !store.hasValue(common::SessionStore::lostKey)) return;
     // Somebody may have been refused.
     _record.isAnybodyWelcome = false;

@@ -213,6 +213,7 @@ void Diagnostics::addSimulations() {
         const bool helpsNobody = _rights.stands(consent::Obstacle::NobodyHelps);
         _rights.set(consent::Obstacle::NobodyHelps, true);
         std::this_thread::sleep_for(std::chrono::seconds(*seconds));
+        _rights.heed();
         _rights.set(consent::Obstacle::NobodyHelps, helpsNobody);
     };
 }

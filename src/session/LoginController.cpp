@@ -367,7 +367,6 @@ void LoginController::onSessionControllerDone(const common::AttendedStopReason& 
 void LoginController::restoreStation(StationState state) {
     const bool isLock = state == StationState::Lock;
     _isLocking = isLock;
-    if (isLock) _safeStore.setValue(ownLockKey, std::to_string(GetTickCount64()));
     _logger.info(isLock ? "locking station" : "logout from station");
     const auto restore = [this, state, isLock] {
         const auto command = common::util::makeToolsCommand(isLock ? L"-Lock" : L"-Logoff", {});

@@ -45,8 +45,6 @@ public:
     // In the safe store: when the customer had last touched the computer as they closed its screen. The next
     // process would not know.
     static constexpr char lastTouchKey[] = "LastTouch";
-    // When the client has locked the screen itself.
-    static constexpr char ownLockKey[] = "OwnLock";
 
     // Forgets the key and puts the screen back, unless the next process goes on with the session.
     void onSessionControllerDone(const common::AttendedStopReason& reason) override;

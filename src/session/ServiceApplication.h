@@ -62,8 +62,6 @@ public:
     void stopSession(common::AttendedStopReasonType type) { _session.stopSession(type); }
     // By the session's servers.
     bool isAccepted() const { return _session.isAccepted(); }
-    // By a technician, who could close the screen, too.
-    bool isControlled() const { return _rights.may(consent::Right::Control); }
     // It has stopped to begin anew, and another technician comes instead: he must not find what was kept for
     // the sign-in.
     void giveUp() {

@@ -100,10 +100,13 @@ void IncomingMessages::addRemoteAccessEvents() {
 
 void IncomingMessages::setHelper(const flatbuffers::String* name) {
     if (!name) return;
-    const auto former = _rights.technician();
+    const auto former = _rights.technician(), asker = _rights.asker();
     help(beginningOf(name));
-    // Their page may still be connected, and would show what the next one is allowed to see.
-    if (!former.empty() && former != _rights.technician())
+    // The page of another one may still be connected, and would show what this one is allowed to see.
+    const auto isOther = [&](const std::string& before) {
+        return !before.empty() && before != _rights.technician();
+    };
+    if (isOther(former) || isOther(asker))
         _session.notify(&Client::onSessionControllerRemoteControlRequested);
 }
 

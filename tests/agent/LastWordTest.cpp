@@ -23,23 +23,20 @@ TEST_CASE(
     REQUIRE(word.keepRoom());
     word.forget();
     const bool isHere = GENERATE(true, false);
-    enum Screen { Open, Closed };
-    const auto [age, screen, isHelped, isKept] =
-        GENERATE(table<std::chrono::seconds, Screen, bool, bool>({{1s, Open, false, true},
-                                                                  {1h, Open, false, false},
-                                                                  {1h, Open, true, true},
-                                                                  {2min, Open, false, true},
-                                                                  {2min, Closed, false, false}}));
+    // When they may have left a remote desktop.
+    const auto [age, leaving, isHelped, isKept] =
+        GENERATE(table<std::chrono::seconds, std::chrono::seconds, bool, bool>({{9min, 1h, false, true},
+                                                                                {1h, 1h, false, false},
+                                                                                {1h, 9min, false, true},
+                                                                                {1h, 1h, true, true}}));
     // By another client, and they only watch.
     std::optional<OtherClient> client;
     if (isHelped) client.emplace(platform.folder() / "client");
     // By a way that touches neither mouse nor keys: nothing has touched them here.
     const auto said = CustomersWord::Time::clock::now() - age;
     if (isHere) consent::Noes().add(No::Paused, said);
-    using solvane::unattended::LastWord;
-    const auto leaving =
-        screen == Closed ? LastWord::Leaving{0, GetTickCount64() - 90'000} : LastWord::Leaving{};
-    LastWord last(*queue, values, [&] { return leaving; });
+    const auto left = GetTickCount64() - std::chrono::milliseconds(leaving).count();
+    solvane::unattended::LastWord last(*queue, values, [&] { return left; });
     // While it waits for the next session.
     if (!isHere) consent::Noes().add(No::Elsewhere, said);
     last.heedOthers();

@@ -791,11 +791,16 @@ TEST_CASE("Who was paused is asked for when they come back by way of a colleague
     CHECK(gate.allowed().empty());
 }
 
-TEST_CASE("Silence lets nobody in where the computer may have signed the customer in by itself") {
+TEST_CASE("Silence lets nobody in where nobody knows whether the customer is there") {
     Gate gate;
     gate.meet("Paula", "Anna");
     REQUIRE(gate.rights->isSilenceYes());
-    gate.rights->setCustomer("", true);
+    // The computer may sign them in again by itself, or they may have touched it before the process ended.
+    if (GENERATE(true, false)) {
+        gate.rights->setCustomer("", true);
+    } else {
+        gate.rights->require(Question::Control);
+    }
     gate.restart();
     gate.meet("Paula", "Eve");
     gate.rights->require(Question::Control);

@@ -267,32 +267,6 @@ TEST_CASE("Who has just closed the screen has a minute to come back, also where 
     CHECK(reach.isScreen("active"));
 }
 
-TEST_CASE("Who has said no and closes the screen has gone after a minute, and not when a technician does") {
-    const Reach reach;
-    const auto& client = reach.client;
-    reach.start();
-    reach.servers.tell("reach 1 Anna");
-    REQUIRE(customer::sees("system RemoteControlConnected Anna"));
-    customer::play("pause");
-    REQUIRE(customer::sees("ScreenSharingPaused Anna"));
-    reach.servers.tell("end 1");
-    const bool isTechnicians = GENERATE(false, true);
-    if (isTechnicians) {
-        reach.servers.tell("reach 1 Ben");
-        REQUIRE(customer::sees("ScreenSharingPaused Ben"));
-        customer::play("resume");
-        REQUIRE(Installation::waitFor([&] {
-            reach.servers.tell("website 2 https://127.0.0.1/ben");
-            return contains(customer::play("look"), "https://127.0.0.1/ben");
-        }));
-    }
-    client.play("lock");
-    if (isTechnicians) reach.servers.tell("end 2");
-    const auto word = consent::CustomersWord::in(client.folder());
-    const auto hasGone = [&] { return !word.hasRefusedAnybody(); };
-    CHECK(Installation::waitFor(hasGone, std::chrono::seconds(80)) == !isTechnicians);
-}
-
 TEST_CASE("The screen that a technician has opened is open as long as they see it, or its user has come") {
     const Reach reach;
     const auto& client = reach.client;

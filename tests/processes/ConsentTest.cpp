@@ -379,22 +379,12 @@ TEST_CASE("Whoever sits at an agent's computer and has said no is not overrun by
     REQUIRE(customer::sees("connection there"));
     CHECK_FALSE(isLetIn());
     // Whoever has closed the screen: they may still sit there.
-    const auto endAndLock = [&] {
-        servers.tell("end " + std::to_string(number));
-        REQUIRE(isOver());
-        client.play("lock");
-    };
-    endAndLock();
+    servers.tell("end " + std::to_string(number));
+    REQUIRE(isOver());
+    client.play("lock");
     client.play("unlock");
     reach("Anna");
     CHECK_FALSE(isLetIn());
-    // Who has gone has no word left.
-    endAndLock();
-    const auto word = consent::CustomersWord::in(client.folder());
-    CHECK(Installation::waitFor([&] { return !word.hasRefusedAnybody(); }, 90s));
-    client.play("unlock");
-    reach("Anna");
-    CHECK(Installation::waitFor(isLetIn));
 }
 
 TEST_CASE("Who has said no again at an agent's computer has a rest from questions in the next session") {

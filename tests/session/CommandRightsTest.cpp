@@ -201,9 +201,9 @@ TEST_CASE(
         test.answer(Question::Control, Answer::Yes);
         CHECK(test.rights->may(Right::SeeScreen));
     }
-    SECTION("nobody is there") {
+    SECTION("nobody knows whether they are there") {
         test.answer(Question::Control, Answer::Silence);
-        CHECK(test.rights->may(Right::SeeScreen));
+        CHECK_FALSE(test.rights->may(Right::SeeScreen));
     }
     SECTION("no") {
         test.answer(Question::Control, Answer::No);

@@ -439,6 +439,22 @@ TEST_CASE("A new remote control knows what has become of the technician's own sc
     if (isSignalled) CHECK_FALSE(remoteControl.doesSomebodyHelp);
 }
 
+TEST_CASE("The page of somebody who has only asked does not show what the next one may see") {
+    struct RemoteControl final : ISessionControllerClient {
+        void onSessionControllerRemoteControlRequested() override { ++begun; }
+        int begun = 0;
+    } remoteControl;
+    TestSession test;
+    test.session->addObserver(&remoteControl);
+    test.connect();
+    test.receive(accepted({}));
+    const std::string asker = GENERATE("Anna", "Ben");
+    test.rights->setAsker(asker);
+    remoteControl.begun = 0;
+    test.receive(pickedUp("1", 1).live());
+    CHECK(remoteControl.begun == (asker == "Ben"));
+}
+
 TEST_CASE("The customer's questions wait for an answer, also from a new user interface") {
     TestSession test;
     const auto answer = [&](const ProxyPasswordResponse& response) {

@@ -55,6 +55,7 @@ std::uint64_t CQDMTerminalInputHookHelper::GetLastLocalTick() const {
 }
 
 bool CQDMTerminalInputHookHelper::isInUse() const {
+    constexpr std::uint64_t touchMs = 2000;
     const auto lastTouch = GetLastLocalTick();
     return GetTickCount64() - lastTouch <= touchMs;
 }

@@ -19,7 +19,6 @@ public:
     std::uint64_t GetLastLocalTick() const;
     // Whether the customer is using mouse or keyboard, or was a moment ago: a technician waits.
     bool isInUse() const;
-    static constexpr std::uint64_t touchMs = 2000;
     void EnableLocalInput(bool isEnabled) const;
 
 private:
