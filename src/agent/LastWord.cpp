@@ -29,8 +29,8 @@ bool isRemote(const CustomersWord& word) {
 } // namespace
 
 LastWord::LastWord(common::ITaskQueue& queue, const common::IParams& params,
-                   std::function<std::uint64_t()> leaving)
-    : _leaving(std::move(leaving)), _consent(params, common::SessionStore::Content::Consent) {
+                   std::function<std::uint64_t()> lastTouch)
+    : _lastTouch(std::move(lastTouch)), _consent(params, common::SessionStore::Content::Consent) {
     // An agent that has just been installed knows of nothing that was said before.
     if (_answers.isNew()) {
         for (const auto& agent : common::util::findAgents()) {
@@ -91,8 +91,7 @@ void LastWord::hear(const CustomersWord& word) {
 }
 
 bool LastWord::hasGone() const {
-    const auto lastTouch = std::max(_leaving(), _hand.GetLastLocalTick());
-    if (std::chrono::milliseconds(GetTickCount64() - lastTouch) < longestRest) return false;
+    if (std::chrono::milliseconds(GetTickCount64() - _lastTouch()) < longestRest) return false;
     // Not everybody says no by mouse or keys. One from the future says nothing.
     const auto no = _word.lastNo();
     const auto now = CustomersWord::Time::clock::now();

@@ -9,7 +9,6 @@
 #include "common/tasks/ITaskQueue.h"
 #include "consent/Answers.h"
 #include "consent/CustomersWord.h"
-#include "screen/input/InputHook.h"
 #include "system/ClientProcess.h"
 #include "system/SessionStore.h"
 
@@ -20,10 +19,9 @@ namespace solvane::unattended {
 // closed screen says nothing, since others can close it, too. Lives on the main thread.
 class LastWord {
 public:
-    // The queue must outlive the object. `leaving` says when they may have left, also a remote desktop, in
-    // ticks.
+    // The queue must outlive the object. `lastTouch` says when they were last there, in ticks.
     LastWord(common::ITaskQueue& queue, const common::IParams& params,
-             std::function<std::uint64_t()> leaving);
+             std::function<std::uint64_t()> lastTouch);
     // Before a session, unless they have gone: who has stopped a technician in another client has not let
     // them in by this one.
     void heedOthers();
@@ -36,9 +34,7 @@ private:
     bool hasGone() const;
     void forget();
 
-    // What a technician has done does not count there.
-    const CQDMTerminalInputHookHelper _hand{this};
-    const std::function<std::uint64_t()> _leaving;
+    const std::function<std::uint64_t()> _lastTouch;
     // The next session's.
     common::SessionStore _consent;
     consent::Answers _answers{_consent.content(), false};

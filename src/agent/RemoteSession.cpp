@@ -60,7 +60,7 @@ void RemoteSession::keepWord(bool hasEnded) {
     }
     _lastWord = std::make_unique<LastWord>(_host.queue, _host.params, [this] {
         lookForRemoteUsers();
-        return _lastLeaving;
+        return std::max(_lastLeaving, _hand.GetLastLocalTick());
     });
     if (!_host.params.getBool(param::HasRefused, false)) return;
     consent::CustomersWord().add(consent::No::Paused);

@@ -91,7 +91,7 @@ private:
     // Keeps the module loaded, which would forget between two sessions when the customer has touched
     // anything.
     const CQDMTerminalInputHookHelper _hand{this};
-    // Before this process nobody has looked.
+    // When they may have left a remote desktop. Before this process nobody has looked.
     std::uint64_t _lastLeaving = GetTickCount64();
     std::vector<std::wstring> _remoteUsers;
     const boost::signals2::scoped_connection _closing =

@@ -403,6 +403,7 @@ void Answers::catchUp(const CustomersWord& word) {
 void Answers::heed(const CustomersWord& word) {
     catchUp(word);
     word.keepForNext();
+    // What that has written is no new one.
     catchUp(word);
 }
 

@@ -119,7 +119,7 @@ public:
     // Nothing has been written there yet.
     bool isNew() const { return _isNew; }
     void endSession();
-    // The same for what the session has not come to.
+    // Counts what was said since the session, and keeps it for the next one.
     void heed(const CustomersWord& word);
     void forget();
 

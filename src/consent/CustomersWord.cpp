@@ -66,9 +66,10 @@ bool CustomersWord::hasUnheardClick() const {
                        [this](No no) { return unheard(no).has_value(); });
 }
 
-std::optional<CustomersWord::Time> CustomersWord::lastOf(std::initializer_list<No> noes) const {
+std::optional<CustomersWord::Time> CustomersWord::lastToAnybody() const {
     std::optional<Time> latest;
-    for (const auto no : noes) latest = std::max(latest, last(no));
+    for (const auto no : {No::Declined, No::Paused, No::Ended, No::ToSomebody, No::Leaving})
+        latest = std::max(latest, last(no));
     return latest;
 }
 
@@ -93,7 +94,7 @@ void CustomersWord::forget() const {
 }
 
 void CustomersWord::keepForNext() const {
-    const auto latest = lastOf({No::Declined, No::Paused, No::Ended, No::ToSomebody, No::Leaving});
+    const auto latest = lastToAnybody();
     if (latest && latest != last(No::ToSomebody)) _own.add(No::ToSomebody, *latest);
     std::error_code missing;
     for (const auto no : {No::Declined, No::Paused, No::Ended, No::Leaving}) {

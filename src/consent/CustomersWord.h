@@ -4,7 +4,6 @@
 #include <chrono>
 #include <cstdint>
 #include <filesystem>
-#include <initializer_list>
 #include <optional>
 #include <string>
 #include <vector>
@@ -13,9 +12,6 @@
 #include "consent/Noes.h"
 
 namespace consent {
-
-// Who has closed the screen, and has touched nothing for so long, has gone.
-constexpr std::chrono::minutes longestReturn(1);
 
 // What a user of the computer says against the technician, as the main process knows it: on the disk, where
 // the next one finds it. The windows write each click into their own folder before they tell anybody. From
@@ -51,14 +47,10 @@ public:
 
     bool stands(No no) const { return _own.stands(no); }
     std::optional<Time> last(No no) const { return _own.last(no); }
-    // When they last kept anybody out; nothing where that does not stand.
-    std::optional<Time> lastToAnybody() const {
-        return lastOf({No::Declined, No::Paused, No::Ended, No::ToSomebody});
-    }
-    // Or in another client, or when they were about to.
-    std::optional<Time> lastNo() const {
-        return std::max(lastToAnybody(), lastOf({No::Leaving, No::Elsewhere}));
-    }
+    // When they last kept anybody out, or were about to; nothing where that does not stand.
+    std::optional<Time> lastToAnybody() const;
+    // Or in another client.
+    std::optional<Time> lastNo() const { return std::max(lastToAnybody(), last(No::Elsewhere)); }
     bool hasRefusedAnybody() const { return lastNo().has_value(); }
     // Whether a question has just been answered so.
     bool isFresh(No no) const { return _own.isFresh(no); }
@@ -76,7 +68,6 @@ public:
     void keepForNext() const;
 
 private:
-    std::optional<Time> lastOf(std::initializer_list<No> noes) const;
     // As old as the last click that was copied. It has its room from the beginning.
     std::filesystem::path markOf(No no) const;
     std::optional<Time> unheard(No no) const;

@@ -35,7 +35,6 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
     : _rights(rights),
       _hasCustomer(hasCustomer),
       _areNeeded(hasCustomer),
-      _queue(queue),
       _onGone(std::move(onGone)),
       _onHanging(std::move(onHanging)) {
     _logonScreen.look();
@@ -56,11 +55,11 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
             look();
         });
     // It asks for the logon screen, which takes its time.
-    _queue.push([this] {
+    queue.push([this] {
         _areNeeded |= common::wts::HasDesktop(WTSGetActiveConsoleSessionId());
         look();
     });
-    _queue.push(
+    queue.push(
         [this](bool& runAgain, std::uint32_t) {
             runAgain = true;
             watch();

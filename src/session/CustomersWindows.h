@@ -55,7 +55,6 @@ private:
     consent::TechnicianRights& _rights;
     const bool _hasCustomer;
     bool _areNeeded;
-    common::ITaskQueue& _queue;
     const std::function<void()> _onGone, _onHanging;
     const CQDMTerminalInputHookHelper _hand{this};
     LogonScreen _logonScreen;

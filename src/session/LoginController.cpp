@@ -35,6 +35,9 @@ constexpr std::int64_t signInPatienceMs = 15'000;
 constexpr std::int64_t longestSignInMs = 120'000;
 constexpr int providerPatienceMs = 2000;
 constexpr std::int64_t providerCheckPeriodMs = 2000;
+// Who has touched the computer so recently may come back: a stored sign-in does not open it, or they are
+// asked.
+constexpr std::chrono::minutes longestReturn(1);
 // Between two keys of who doesn't type fast.
 constexpr std::chrono::seconds longestHesitation(5);
 // In seconds. A link may be lost for a moment.
@@ -79,7 +82,7 @@ LoginController::LoginController(ISessionController& session, consent::Technicia
     _session.addObserver(this);
     const bool isLost = sessionStore.hasValue(common::SessionStore::lostKey);
     // It may be open for the technician alone.
-    if (isLost && !sessionStore.hasValue(param::WindowStationState)) {
+    if (isLost && canOpen() && !sessionStore.hasValue(param::WindowStationState)) {
         keepState(StationState::Lock);
         sessionStore.setValue(openedKey, "1");
     }
@@ -152,7 +155,7 @@ void LoginController::watchScreen() {
     // Whom it was opened for is still away. Somebody may have come while a process began, whom nobody has
     // told this one of.
     const bool isOpened = _sessionStore.hasValue(openedKey) && common::util::isUserAway(keptState()) &&
-                          canOpen() && !common::util::isUserAway(common::util::getConsoleLogonState());
+                          !common::util::isUserAway(common::util::getConsoleLogonState());
     if (!isOpened) return;
     _logger.info("The technician no longer sees the screen that was opened for them");
     // Once they are back, they may open it again.
@@ -171,7 +174,7 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
             // The client had opened it and has locked it again: its user has neither come nor gone.
             if (change == SessionChangeEvent::Locked && std::exchange(_isLocking, false)) break;
             // The logon screen goes when a desktop opens that waited behind it.
-            if (change == SessionChangeEvent::SignedOut && isOpening(longestSignInMs)) break;
+            if (change == SessionChangeEvent::SignedOut && isOpening()) break;
             _sessionStore.removeValue(openedKey);
             // A restart signs out, too.
             takeBack(change == SessionChangeEvent::Locked ? 0 : awaitedRestart());
@@ -180,11 +183,10 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
         case SessionChangeEvent::Unlocked:
         case SessionChangeEvent::SignedIn: {
             _isChecking = _isProviderAvailable = _isLocking = false;
-            // Who has touched the computer meanwhile can be asked, and may have signed in themselves.
-            const bool isTouched = _hand.GetLastLocalTick() > _openingStart;
-            const bool isOpenedByUs = isOpening(isTouched ? signInPatienceMs : longestSignInMs);
+            const bool isOpenedByUs = isOpening();
             _isOpening = false;
-            if (isTouched) _rights.setOpenedUnattended(false);
+            // Who has touched the computer meanwhile can be asked.
+            if (isTouchedSinceOpening()) _rights.setOpenedUnattended(false);
             // Who has come to work there is not to lose it.
             if (!isOpenedByUs) {
                 keepState(StationState::None);
@@ -196,6 +198,7 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
             break;
         }
         case SessionChangeEvent::ChangeSession:
+            if (isOpening()) break;
             takeBack(awaitedRestart());
             // How the former user has left their desktop says nothing of the next one's.
             _sessionStore.removeValue(param::WindowStationState);
@@ -228,7 +231,13 @@ std::uint64_t LoginController::keptTouch() const {
     return kept < GetTickCount64() ? kept : 0;
 }
 
-bool LoginController::isOpening(std::int64_t longest) const {
+bool LoginController::isTouchedSinceOpening() const {
+    return _hand.GetLastLocalTick() > _openingStart;
+}
+
+// Who has touched the computer meanwhile may have signed in themselves.
+bool LoginController::isOpening() const {
+    const auto longest = isTouchedSinceOpening() ? signInPatienceMs : longestSignInMs;
     return _isOpening && static_cast<std::int64_t>(GetTickCount64() - _openingStart) < longest;
 }
 
@@ -237,7 +246,7 @@ std::function<void()> LoginController::beginOpening(std::function<void()> next) 
     _openingStart = GetTickCount64();
     _sessionStore.setValue(openedKey, "1");
     // Who has just been there may only have been locked out, and is asked.
-    _rights.setOpenedUnattended(isUntouchedFor(consent::longestReturn));
+    _rights.setOpenedUnattended(isUntouchedFor(longestReturn));
     // Whoever signs in then has come to the computer.
     const auto giveUp = [this, start = _openingStart, next = std::move(next)] {
         if (!_isOpening || _openingStart != start) return;
@@ -250,7 +259,7 @@ std::function<void()> LoginController::beginOpening(std::function<void()> next) 
 
 bool LoginController::openWhatIsLeft() {
     if (!_isHelped || !_isLeftToUs || _credentials.all().empty() || !mayOpen() ||
-        !isUntouchedFor(consent::longestReturn))
+        !isUntouchedFor(longestReturn))
         return false;
     takeBack();
     useStoredCredentials();
@@ -339,7 +348,8 @@ void LoginController::injectStoredCredentials() {
 void LoginController::onSessionControllerDone(const common::AttendedStopReason& reason) {
     _logger.info("onSessioncontrollerDone");
     _isHelped = false;
-    if (!canOpen()) return;
+    // Its user may have taken their password back since.
+    if (!canOpen() && !_sessionStore.hasValue(openedKey)) return;
     // Whoever takes the computer over finds neither a former technician's key nor a screen that he has
     // opened.
     const bool isTakenOver = reason.type == common::AttendedStopReasonType::ForcedSessionTakeover;

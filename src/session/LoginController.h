@@ -72,8 +72,8 @@ private:
     void watchScreen();
 
     bool mayOpen() const;
-    // For no longer than that.
-    bool isOpening(std::int64_t longest) const;
+    bool isTouchedSinceOpening() const;
+    bool isOpening() const;
     // What it returns is for a failure, and comes by itself when nobody has signed in for a while: then it
     // goes on with what is next.
     std::function<void()> beginOpening(std::function<void()> next);

@@ -98,8 +98,7 @@ void Obedience::watch() {
 }
 
 void Obedience::tellAgents() {
-    // Also who is still to confirm that they mean it.
-    const auto said = std::max(_word.lastToAnybody(), _word.last(No::Leaving));
+    const auto said = _word.lastToAnybody();
     if (!said) return;
     // One that is installed later hears of it, too.
     const std::pair news(*said, common::util::findAgents());

@@ -94,7 +94,6 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
     : Application(std::move(arguments), params),
       _scheduler(scheduler),
       _platform(platform),
-      _connectivity(environment->networkFactory()->GetNetworkConnectivity()),
       _taskQueue(scheduler.createTaskQueue("ServiceApplication")),
       _sessionParams(params, host),
       _diagnosedParams(params),
@@ -130,7 +129,7 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
     if (_sessionParams.hasCustomer()) _rights.setFirstCustomer(params.getValue(param::StartedBy));
     _processManager->start({});
     reportStart();
-    setProxyHandlers();
+    setProxyHandlers(*environment->networkFactory()->GetNetworkConnectivity());
     addMessages();
     // From the command line to where the next start finds it.
     if (const auto pin = _sessionParams.getPinCode(); !pin.empty()) _sessionParams.setPinCode(pin);
@@ -165,9 +164,10 @@ void ServiceApplication::reportStart() {
     _logger.info("params: '%s'", _params.maskedDump().c_str());
 }
 
-void ServiceApplication::setProxyHandlers() {
+// The client's own network client, which nothing but the direct log sender uses, has one of its own.
+void ServiceApplication::setProxyHandlers(network::INetworkConnectivity& ownConnectivity) {
     // The customer enters them once, for both ways to the network.
-    _connectivity->SetProxyPasswords(_platform.getProxyAuthenticator()->connectivity()->GetProxyPasswords());
+    ownConnectivity.SetProxyPasswords(_platform.getProxyAuthenticator()->connectivity()->GetProxyPasswords());
     // Called on a Qt thread.
     _platform.setProxyCredentialsRequestHandler([this](const std::string& proxy) {
         _taskQueue->push([this, proxy] {

@@ -78,7 +78,7 @@ private:
     using StopReason = common::AttendedStopReason;
 
     void reportStart();
-    void setProxyHandlers();
+    void setProxyHandlers(network::INetworkConnectivity& ownConnectivity);
     void addMessages();
     void addRemoteControlReports();
     void onFatalError(interprocess::ipcmessages::FatalError error);
@@ -111,8 +111,6 @@ private:
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
     common::ITaskScheduler& _scheduler;
     QtCorePlatform& _platform;
-    // Of the client's own network client, which nothing but the direct log sender uses.
-    const std::shared_ptr<network::INetworkConnectivity> _connectivity;
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
     SessionParams _sessionParams;
     // With what a technician has set to find a fault. Nobody else sees that.

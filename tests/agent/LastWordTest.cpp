@@ -23,8 +23,7 @@ TEST_CASE(
     REQUIRE(word.keepRoom());
     word.forget();
     const bool isHere = GENERATE(true, false);
-    // When they may have left a remote desktop.
-    const auto [age, leaving, isHelped, isKept] =
+    const auto [age, rest, isHelped, isKept] =
         GENERATE(table<std::chrono::seconds, std::chrono::seconds, bool, bool>({{9min, 1h, false, true},
                                                                                 {1h, 1h, false, false},
                                                                                 {1h, 9min, false, true},
@@ -35,8 +34,8 @@ TEST_CASE(
     // By a way that touches neither mouse nor keys: nothing has touched them here.
     const auto said = CustomersWord::Time::clock::now() - age;
     if (isHere) consent::Noes().add(No::Paused, said);
-    const auto left = GetTickCount64() - std::chrono::milliseconds(leaving).count();
-    solvane::unattended::LastWord last(*queue, values, [&] { return left; });
+    const auto lastTouch = GetTickCount64() - std::chrono::milliseconds(rest).count();
+    solvane::unattended::LastWord last(*queue, values, [&] { return lastTouch; });
     // While it waits for the next session.
     if (!isHere) consent::Noes().add(No::Elsewhere, said);
     last.heedOthers();

@@ -78,6 +78,8 @@ TEST_CASE("A screen that was opened for a technician is locked when they no long
     CHECK(isLockedAfter(12));
     test.session->notify(&Client::onSessionControllerPickedUp);
 
+    // Its user has taken the password back.
+    test.safeStore->removeValue("VDKV4CredentialsStored");
     test.rights->say(consent::No::Paused);
     CHECK(isLockedAfter(12));
     // The session's end still signs out.
