@@ -17,12 +17,11 @@ using consent::CustomersWord;
 constexpr std::int64_t lookMs = 10'000;
 constexpr std::chrono::milliseconds longestRest = std::chrono::minutes(10);
 
-// Of somebody who works from another computer.
-bool isRemote(const CustomersWord& word) {
+// They work from another computer, and nobody knows when they last touched anything.
+bool isRefuserRemote() {
     const auto users = common::wts::GetRemoteUserNames();
-    return std::any_of(users.begin(), users.end(), [&](const std::wstring& user) {
-        // Also in another agent.
-        return CustomersWord::of(text::toUtf8(user)).folder().filename() == word.folder().filename();
+    return std::any_of(users.begin(), users.end(), [](const std::wstring& user) {
+        return CustomersWord::of(text::toUtf8(user)).hasRefusedAnybody();
     });
 }
 
@@ -35,14 +34,12 @@ LastWord::LastWord(common::ITaskQueue& queue, const common::IParams& params,
     if (_answers.isNew()) {
         for (const auto& agent : common::util::findAgents()) {
             for (const auto& word : CustomersWord::ofEverybody(agent)) {
-                if (!isRemote(word) && word.hasRefusedAnybody())
-                    _answers.doubt(word, consent::No::ToSomebody);
+                if (word.hasRefusedAnybody()) _answers.doubt(word, consent::No::ToSomebody);
             }
         }
     }
     _answers.endSession();
-    _word.keepRoom();
-    for (const auto& word : CustomersWord::ofEverybody()) hear(word);
+    look();
     queue.push(
         [this, life = std::weak_ptr(_life)](bool& runAgain, std::uint32_t) {
             runAgain = !life.expired();
@@ -66,12 +63,12 @@ void LastWord::heedOthers() {
 }
 
 void LastWord::look() {
-    // Who comes next may only have changed to their own account. What the former one says since is for
-    // theirs.
-    const auto former = std::exchange(_word, CustomersWord());
-    for (const auto& word : {_word, former}) {
-        word.keepRoom();
-        hear(word);
+    _word = CustomersWord();
+    _word.keepRoom();
+    // Who comes next may only have changed to their own account.
+    for (const auto& word : CustomersWord::ofEverybody()) {
+        word.listen();
+        _answers.heed(word);
     }
     const auto others = helper::findNeighbours();
     _others.insert(others.begin(), others.end());
@@ -83,15 +80,9 @@ void LastWord::look() {
     if (hasGone() && helper::findAnswering(others, isNoAgents).empty()) forget();
 }
 
-void LastWord::hear(const CustomersWord& word) {
-    // Who works from another computer can't go on from it here, and nobody may be there who could.
-    const bool isElse = word.folder() != _word.folder() && isRemote(word);
-    word.listen();
-    isElse ? word.keepForNext() : _answers.heed(word);
-}
-
 bool LastWord::hasGone() const {
-    if (std::chrono::milliseconds(GetTickCount64() - _lastTouch()) < longestRest) return false;
+    if (std::chrono::milliseconds(GetTickCount64() - _lastTouch()) < longestRest || isRefuserRemote())
+        return false;
     // Not everybody says no by mouse or keys. One from the future says nothing.
     const auto no = _word.lastNo();
     const auto now = CustomersWord::Time::clock::now();
@@ -99,10 +90,7 @@ bool LastWord::hasGone() const {
 }
 
 void LastWord::forget() {
-    for (const auto& word : CustomersWord::ofEverybody()) {
-        // They are still there, and nobody knows when they last touched anything.
-        if (!isRemote(word)) word.forget();
-    }
+    for (const auto& word : CustomersWord::ofEverybody()) word.forget();
     _answers.forget();
     _others.clear();
 }

@@ -30,7 +30,6 @@ public:
 
 private:
     void look();
-    void hear(const consent::CustomersWord& word);
     bool hasGone() const;
     void forget();
 
@@ -42,7 +41,7 @@ private:
     consent::CustomersWord _word;
     // The folders of all that have been there. What the customer says to windows whose other processes have
     // been ended, nobody tells, and these windows soon end, too.
-    std::set<std::filesystem::path> _others = helper::findNeighbours();
+    std::set<std::filesystem::path> _others;
     // Ends the watch with the object.
     const std::shared_ptr<void> _life = std::make_shared<int>();
 };

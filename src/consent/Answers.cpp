@@ -160,7 +160,8 @@ void Answers::refuse(const std::string& user) {
 }
 
 void Answers::refuseAside(const std::string& user) {
-    if (!_hasCustomer) letHelperStay();
+    letHelperStay();
+    endWelcome(user);
     _record.letIn.clear();
     setIn(_record.refusers, user, true);
 }

@@ -6,8 +6,11 @@
 #include <catch2/catch.hpp>
 
 #include "common/params/JsonFileParams.h"
+#include "platform/machine/SessionChanges.h"
 #include "support/OtherClient.h"
 #include "support/TestPlatform.h"
+#include "system/Sessions.h"
+#include "text/Text.h"
 
 using consent::CustomersWord;
 using consent::No;
@@ -41,4 +44,23 @@ TEST_CASE(
     last.heedOthers();
     CHECK(word.hasRefusedAnybody() == isKept);
     word.forget();
+}
+
+TEST_CASE("The no of somebody who goes on from another computer holds as long as they are there") {
+    TestPlatform platform;
+    const auto queue = platform.scheduler().createTaskQueue("Agent");
+    common::JsonFileParams values((platform.folder() / "answers.json").wstring(),
+                                  common::IParams::AccessLevel::ReadWrite);
+    const auto desktop = platform::signIn(platform::putAccount(L"Bertha", false), true);
+    REQUIRE(desktop);
+    const auto word = CustomersWord::of(text::toUtf8(common::wts::GetRemoteUserNames().at(0)));
+    REQUIRE(word.keepRoom());
+    word.add(No::Paused, CustomersWord::Time::clock::now() - 1h);
+    const auto lastTouch = GetTickCount64() - std::chrono::milliseconds(1h).count();
+    solvane::unattended::LastWord last(*queue, values, [&] { return lastTouch; });
+    last.heedOthers();
+    CHECK(word.hasRefusedAnybody());
+    CHECK(platform::signOut(*desktop));
+    last.heedOthers();
+    CHECK_FALSE(word.hasRefusedAnybody());
 }

@@ -287,8 +287,9 @@ private:
     // Who helps goes on, until the next session.
     void refuseAside() {
         _files.erase({_name, _technician});
-        const bool isHelping = !_hasCustomer && isIn(_technician);
+        const bool isHelping = isIn(_technician);
         _history.holdForNow();
+        _history.add(What::Over, _name);
         if (isHelping) _history.add(What::YesForNow, _name, _technician);
         _refusers.insert(_name);
     }
