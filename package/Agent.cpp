@@ -138,10 +138,12 @@ SERVICE_STATUS statusOf(const std::wstring& serviceName) {
     return status;
 }
 
-// By an administrator, who means it: after every other end Windows starts it again.
+// By an administrator, who means it: Windows starts it again after every other end, and with the computer,
+// unless they have changed that.
 bool isStopped(const std::wstring& serviceName) {
     const auto status = statusOf(serviceName);
-    return status.dwCurrentState == SERVICE_STOPPED && status.dwWin32ExitCode == NO_ERROR;
+    return status.dwCurrentState == SERVICE_STOPPED &&
+           (status.dwWin32ExitCode == NO_ERROR || status.dwWin32ExitCode == ERROR_SERVICE_NEVER_STARTED);
 }
 
 // A removed agent's service removes its folder, and would take the next one, too. Whether there was one.
@@ -333,9 +335,9 @@ bool comesToWork(const std::wstring& serviceName, const fs::path& folder) {
 }
 
 // The end of each installation and update. An agent that does not work, or is no longer wanted, gives way to
-// the one before it, if there is one.
+// the one before it, if there is one, whose service starts as it did.
 void bringToWork(const std::wstring& serviceName, const fs::path& folder, const Order& order,
-                 bool wasStopped) {
+                 bool wasStopped = false, DWORD startType = SERVICE_NO_CHANGE) {
     const auto name = text::toUtf8(serviceName);
     const bool works = comesToWork(serviceName, folder);
     if (works && !order.isTakenBack()) return common::util::settleUpdate(folder);
@@ -344,6 +346,7 @@ void bringToWork(const std::wstring& serviceName, const fs::path& folder, const 
                                            : "This package's agent does not work here: " + name);
     if (common::util::trialOf(folder) == Trial::First) throw failure;
     common::Logger("Update").error("The new programs give way to the former ones");
+    common::serviceutils::setStartType(serviceName, startType);
     // Who still wants an agent gets the former one, unless an administrator has stopped it since.
     const bool staysStopped = isStopped(serviceName) || (order.isTakenBack() && wasStopped);
     if (staysStopped) {
@@ -389,7 +392,8 @@ void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const
     stopForRestart(serviceName, folder);
     // Not before: an agent that runs writes down what it knows.
     if (!settings.empty()) takeSettings(serviceName, staging.path, folder, settings);
-    bringToWork(serviceName, folder, order, false);
+    if (isStopped(serviceName)) throw std::runtime_error("An administrator has stopped it: " + name);
+    bringToWork(serviceName, folder, order);
 }
 
 } // namespace
@@ -430,6 +434,8 @@ void install(const std::string& settingsUrl, const common::IParams& starter, con
 
     // What a removed agent has left is known to the servers, which would have the new one remove itself, too.
     const bool isNew = !isInstalled(serviceName, folder), wasStopped = isStopped(serviceName);
+    // Its registration has it start with the computer.
+    const auto startType = common::serviceutils::startTypeOf(serviceName);
     if (isNew) {
         if (!endRemoval(serviceName)) waitForRemoval(folder);
         order.check();
@@ -457,7 +463,7 @@ void install(const std::string& settingsUrl, const common::IParams& starter, con
         // One that was there comes back below, unless this one works all the same.
         if (code != 0 && isNew)
             throw std::runtime_error("The agent is no service, code " + std::to_string(code));
-        bringToWork(common::util::findAgentsService(folder, company), folder, order, wasStopped);
+        bringToWork(common::util::findAgentsService(folder, company), folder, order, wasStopped, startType);
     } catch (const std::exception&) {
         if (isNew) takeBack(company, folder);
         throw;

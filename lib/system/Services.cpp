@@ -61,6 +61,17 @@ bool waitForStop(SC_HANDLE service, const char* name, int polls, ILogger& logger
     return false;
 }
 
+// Calls `use` unless there is none of this name.
+template <typename Use>
+void readConfiguration(const std::wstring& name, Use use) {
+    const auto service = FindService(name);
+    DWORD size = 0;
+    if (service) QueryServiceConfigW(service.get(), nullptr, 0, &size);
+    std::string room(size, '\0');
+    auto* const configuration = reinterpret_cast<QUERY_SERVICE_CONFIGW*>(room.data());
+    if (size != 0 && QueryServiceConfigW(service.get(), configuration, size, &size)) use(*configuration);
+}
+
 bool deleteService(SC_HANDLE service, const char* name, ILogger& logger) {
     if (DeleteService(service)) {
         logger.info("Service (name=\"%s\") deleted", name);
@@ -137,13 +148,15 @@ bool forEachService(SC_HANDLE manager,
 }
 
 std::wstring commandOf(const std::wstring& name) {
-    const auto service = FindService(name);
-    DWORD size = 0;
-    if (service) QueryServiceConfigW(service.get(), nullptr, 0, &size);
-    std::string room(size, '\0');
-    auto* const configuration = reinterpret_cast<QUERY_SERVICE_CONFIGW*>(room.data());
-    if (size == 0 || !QueryServiceConfigW(service.get(), configuration, size, &size)) return {};
-    return configuration->lpBinaryPathName;
+    std::wstring command;
+    readConfiguration(name, [&](const auto& service) { command = service.lpBinaryPathName; });
+    return command;
+}
+
+DWORD startTypeOf(const std::wstring& name) {
+    DWORD type = SERVICE_NO_CHANGE;
+    readConfiguration(name, [&](const auto& service) { type = service.dwStartType; });
+    return type;
 }
 
 ServiceHandle FindService(const std::wstring& name) {
@@ -176,10 +189,13 @@ bool isServiceRunning(const std::wstring& name) {
 }
 
 bool isToStay(const std::wstring& name) {
+    return setStartType(name, SERVICE_NO_CHANGE);
+}
+
+bool setStartType(const std::wstring& name, DWORD type) {
     const auto service = FindService(name);
-    return service &&
-           ChangeServiceConfigW(service.get(), SERVICE_NO_CHANGE, SERVICE_NO_CHANGE, SERVICE_NO_CHANGE,
-                                nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
+    return service && ChangeServiceConfigW(service.get(), SERVICE_NO_CHANGE, type, SERVICE_NO_CHANGE, nullptr,
+                                           nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
 }
 
 StartResult startService(const std::wstring& wideName) {

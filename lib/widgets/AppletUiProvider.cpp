@@ -176,11 +176,12 @@ void AppletUiProvider::open(Dialog* dialog) {
     showInTurn(dialog, QDeadlineTimer(longestTurn));
 }
 
-// Who is on the way to "Yes" at another client's question would say it to a technician's here.
-// But they may have gone away from that one.
+// Who is on the way to "Yes" at another client's question would say it to a technician's here, and who writes
+// in the chat would go on in the question. But they may have gone away from the first, or write for long.
 void AppletUiProvider::showInTurn(Dialog* dialog, QDeadlineTimer end) {
     if (_questions.count(dialog) == 0) return;
-    if (qobject_cast<PermissionDialog*>(dialog) && isAskedElsewhere() && !end.hasExpired())
+    const bool isWriting = _mainWindow->isActiveWindow() && _hand.isInUse();
+    if (qobject_cast<PermissionDialog*>(dialog) && (isAskedElsewhere() || isWriting) && !end.hasExpired())
         return QTimer::singleShot(lookMs / 5, dialog, [this, dialog, end] { showInTurn(dialog, end); });
     // Who fills in a form elsewhere would answer with its last keys.
     dialog->setAttribute(Qt::WA_ShowWithoutActivating,

@@ -71,8 +71,8 @@ void forgetServices() {
     database::run("DELETE FROM service WHERE deleted");
     database::run(
         "UPDATE service SET state = ?, process = NULL, supervisor = NULL, connected = 0, failures = 0,"
-        " automatic = 0",
-        SERVICE_STOPPED);
+        " automatic = 0, exit_code = ?",
+        SERVICE_STOPPED, ERROR_SERVICE_NEVER_STARTED);
 }
 
 void startServices() {

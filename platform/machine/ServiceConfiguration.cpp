@@ -50,10 +50,10 @@ DWORD create(const std::wstring& name, const std::wstring& displayName, DWORD ty
         database::run("DELETE FROM service WHERE id = ?", existing->id);
     }
     id = database::insert(
-        "INSERT INTO service (name, folded, display_name, command, dependencies, start, error_control)"
-        " VALUES (?, ?, ?, ?, ?, ?, ?)",
+        "INSERT INTO service (name, folded, display_name, command, dependencies, start, error_control,"
+        " exit_code) VALUES (?, ?, ?, ?, ?, ?, ?, ?)",
         name, foldCase(name), displayName.empty() ? name : displayName, command, dependencies, start,
-        errorControl);
+        errorControl, ERROR_SERVICE_NEVER_STARTED);
     transaction.commit();
     return ERROR_SUCCESS;
 }

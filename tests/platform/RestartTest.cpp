@@ -75,7 +75,10 @@ TEST_CASE("a restart stops the services and starts the automatic ones") {
     CHECK(machine.notes(L"Deaf", 4) == Lines{"main [Deaf]", "control 15", "control 5", "main [Deaf]"});
     CHECK(machine.waitFor([&] { return machine.state(deaf) == SERVICE_RUNNING; }));
     CHECK(platform::findService(L"Deaf")->process->id != before);
-    CHECK(machine.state(byHand) == SERVICE_STOPPED);
+    SERVICE_STATUS status{};
+    CHECK(QueryServiceStatus(byHand, &status));
+    CHECK(status.dwCurrentState == SERVICE_STOPPED);
+    CHECK(status.dwWin32ExitCode == ERROR_SERVICE_NEVER_STARTED);
     CHECK(machine.running().size() == 2);
 }
 

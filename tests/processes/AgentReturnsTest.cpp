@@ -135,6 +135,10 @@ TEST_CASE("Who ends the agent without removing it has it back") {
         REQUIRE(common::serviceutils::StopService(Reach::serviceOf("1001"), reach.folder()));
     }
     REQUIRE(reach.lists({"1 ", "away"}));
+    // Also where an update was on its way.
+    const auto update = built("tools/next-updater.exe") + " -serviceId " +
+                        text::toUtf8(Reach::serviceOf("1001")) + " -wd '" + reach.folder().string() + '\'';
+    CHECK(std::system(update.c_str()) != 0);
     CHECK_FALSE(
         Installation::waitFor([&] { return !machine.running(agent).empty(); }, std::chrono::seconds(8)));
     machine.play("restart");
@@ -257,8 +261,8 @@ TEST_CASE("An agent that crashes at its work is not installed, and gives way to 
 
 TEST_CASE("Who calls off an installation, or stops its agent at once, has the former one as it was") {
     const InstalledReach reach;
-    enum Who { CallsOff, CallsOffOverStopped, StopsService };
-    const auto who = GENERATE(CallsOff, CallsOffOverStopped, StopsService);
+    enum Who { CallsOff, CallsOffOverStopped, CallsOffOverDisabled, StopsService };
+    const auto who = GENERATE(CallsOff, CallsOffOverStopped, CallsOffOverDisabled, StopsService);
     const auto former = reach.machine.waitForProcess(agent);
     const auto stop = [&] {
         const ActAs administrator(platform::systemIdentity());
@@ -267,6 +271,13 @@ TEST_CASE("Who calls off an installation, or stops its agent at once, has the fo
     reach.machine.play("write 'HKLM/SOFTWARE/Veyradesk Remote Support Unattended/1001' UpdatePeriodInM 77");
     reach.service.tell(R"(give "UpdatePeriodInM":5)");
     if (who == CallsOffOverStopped) stop();
+    if (who == CallsOffOverDisabled) {
+        {
+            const ActAs administrator(platform::systemIdentity());
+            REQUIRE(common::serviceutils::setStartType(Reach::serviceOf("1001"), SERVICE_DISABLED));
+        }
+        reach.machine.play("restart");
+    }
 
     const common::util::PrivateText order("-HasRefused 1");
     const auto command = reach.installation("1001", built("tools/next-updater.exe")) + " -arguments " +
@@ -284,7 +295,11 @@ TEST_CASE("Who calls off an installation, or stops its agent at once, has the fo
                                           std::chrono::seconds(8)));
         reach.machine.play("restart");
     }
-    CHECK(reach.isBack());
+    if (who == CallsOffOverDisabled) {
+        CHECK(reach.says("stopped  disabled"));
+    } else {
+        CHECK(reach.isBack());
+    }
 }
 
 TEST_CASE("An installation that fails because its service takes too long to start leaves nothing") {

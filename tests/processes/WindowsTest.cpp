@@ -806,7 +806,7 @@ TEST_CASE_METHOD(Windows, "who rests while typing goes on nowhere else, when a t
     for (int i = 0; i < 10; ++i) type({23, 38, 36});
     CHECK(service.hearsNothing<RemoteControlPermissionResponse>(0ms));
     // Who has looked up means what they say.
-    std::this_thread::sleep_for(2s);
+    std::this_thread::sleep_for(4s);
     type({23, 36});
     CHECK_FALSE(service.hear<RemoteControlPermissionResponse>().decline);
     CHECK(service.hearsNothing<ChatMessage>(0ms));
@@ -823,6 +823,11 @@ TEST_CASE_METHOD(Windows, "who rests while typing goes on nowhere else, when a t
     REQUIRE(chatIsActive());
     type({38, 36});
     CHECK(service.hear<ChatMessage>().message.value == "a");
+    // A question waits for the end of their sentence.
+    service.say(RemoteControlPermissionRequest{"Ann", {}});
+    for (int i = 0; i < 10; ++i) type({38});
+    type({36});
+    CHECK(service.hear<ChatMessage>().message.value == std::string(10, 'a'));
 }
 
 TEST_CASE_METHOD(Windows, "who types in another program has answered no question") {
