@@ -143,7 +143,8 @@ SERVICE_STATUS statusOf(const std::wstring& serviceName) {
 bool isStopped(const std::wstring& serviceName) {
     const auto status = statusOf(serviceName);
     return status.dwCurrentState == SERVICE_STOPPED &&
-           (status.dwWin32ExitCode == NO_ERROR || status.dwWin32ExitCode == ERROR_SERVICE_NEVER_STARTED);
+           (status.dwWin32ExitCode == NO_ERROR ||
+            common::serviceutils::startTypeOf(serviceName) != SERVICE_AUTO_START);
 }
 
 // A removed agent's service removes its folder, and would take the next one, too. Whether there was one.

@@ -26,6 +26,20 @@ std::vector<std::wstring> GetRemoteUserNames() {
     return names;
 }
 
+std::uint64_t GetLastRemoteTick() {
+    const auto now = GetTickCount64();
+    std::uint64_t latest = 0;
+    for (const auto& session : enumerateSessions()) {
+        const auto info = querySession<WTSINFOEXW>(session.SessionId, WTSSessionInfoEx);
+        if (!info || !IsRdpSession(session.SessionId)) continue;
+        const auto& times = info->Data.WTSInfoExLevel1;
+        constexpr int unitsPerMs = 10'000;
+        const auto rest = (times.CurrentTime.QuadPart - times.LastInputTime.QuadPart) / unitsPerMs;
+        latest = std::max(latest, now - std::min<std::uint64_t>(rest, now));
+    }
+    return latest;
+}
+
 bool IsAtRemoteDesktop(const std::wstring& userName) {
     const auto names = GetRemoteUserNames();
     return std::find(names.begin(), names.end(), userName) != names.end();

@@ -149,9 +149,11 @@ void AppletUiProvider::setTitle(const std::string& title) {
 }
 
 void AppletUiProvider::open(Dialog* dialog) {
+    QDeadlineTimer turn(longestTurn);
     // Asked again, a question takes the former one's place: that one's countdown would answer it once more.
     for (auto* const other : std::set(_questions)) {
         if (other->metaObject() != dialog->metaObject()) continue;
+        if (other->isVisible()) turn = {};
         _questions.erase(other);
         other->blockSignals(true);
         dialog->replace(*other);
@@ -173,7 +175,7 @@ void AppletUiProvider::open(Dialog* dialog) {
     tellQuestions();
     keepInFront(*dialog);
     dialog->openOver(_mainWindow.get());
-    showInTurn(dialog, QDeadlineTimer(longestTurn));
+    showInTurn(dialog, turn);
 }
 
 // Who is on the way to "Yes" at another client's question would say it to a technician's here, and who writes

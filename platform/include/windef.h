@@ -16,6 +16,9 @@ using BOOL = int;
 using DWORD64 = std::uint64_t;
 using LONG_PTR = std::intptr_t;
 using ULONG_PTR = std::uintptr_t;
+union LARGE_INTEGER {
+    std::int64_t QuadPart;
+};
 using UINT_PTR = std::uintptr_t;
 using SIZE_T = std::uintptr_t;
 

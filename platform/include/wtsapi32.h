@@ -31,10 +31,13 @@ enum WTS_INFO_CLASS {
 constexpr LONG WTS_SESSIONSTATE_LOCK = 0;
 constexpr LONG WTS_SESSIONSTATE_UNLOCK = 1;
 
+// Its times are in units of 100 ns.
 struct WTSINFOEX_LEVEL1_W {
     ULONG SessionId;
     WTS_CONNECTSTATE_CLASS SessionState;
     LONG SessionFlags;
+    LARGE_INTEGER LastInputTime;
+    LARGE_INTEGER CurrentTime;
 };
 union WTSINFOEX_LEVEL_W {
     WTSINFOEX_LEVEL1_W WTSInfoExLevel1;

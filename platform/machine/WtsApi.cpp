@@ -1,5 +1,7 @@
 #include "wtsapi32.h"
 
+#include <ctime>
+
 #include "platform/state/Database.h"
 #include "platform/state/Sessions.h"
 #include "platform/system/CallerMemory.h"
@@ -61,7 +63,14 @@ BOOL WTSQuerySessionInformationW(HANDLE, DWORD id, WTS_INFO_CLASS what, LPWSTR* 
             }
             case WTSSessionInfoEx: {
                 const LONG flags = session->locked ? WTS_SESSIONSTATE_LOCK : WTS_SESSIONSTATE_UNLOCK;
-                const WTSINFOEXW info{1, {{session->id, session->state, flags}}};
+                // No remote desktop has a mouse or a keyboard here.
+                constexpr std::int64_t unitsPerSecond = 10'000'000;
+                const WTSINFOEXW info{1,
+                                      {{session->id,
+                                        session->state,
+                                        flags,
+                                        {session->began * unitsPerSecond},
+                                        {std::time(nullptr) * unitsPerSecond}}}};
                 return handOut(&info, sizeof(info), value, bytes);
             }
         }

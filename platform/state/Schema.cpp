@@ -37,7 +37,8 @@ constexpr const char* steps[] = {
         account TEXT REFERENCES account (sid), -- NULL while nobody is signed in
         state INTEGER NOT NULL,
         locked INTEGER NOT NULL,
-        remote INTEGER NOT NULL
+        remote INTEGER NOT NULL,
+        began INTEGER NOT NULL DEFAULT (unixepoch())
     );
 
     CREATE TABLE registry_key (

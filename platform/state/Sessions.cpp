@@ -10,16 +10,16 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr auto columns =
-    "SELECT id, station, session.account, state, locked, remote, domain, name, administrator"
+    "SELECT id, station, session.account, state, locked, remote, began, domain, name, administrator"
     " FROM session LEFT JOIN account ON account.sid = session.account ";
 
 Session readSession(const database::Rows& rows) {
-    const auto [id, station, sid, state, locked, remote, domain, name, administrator] =
+    const auto [id, station, sid, state, locked, remote, began, domain, name, administrator] =
         rows.values<DWORD, std::wstring, std::optional<std::wstring>, WTS_CONNECTSTATE_CLASS, bool, bool,
-                    std::wstring, std::wstring, bool>();
+                    std::int64_t, std::wstring, std::wstring, bool>();
     std::optional<Account> user;
     if (sid) user = Account{*sid, domain, name, administrator};
-    return {id, station, user, state, locked, remote};
+    return {id, station, user, state, locked, remote, began};
 }
 
 std::optional<Session> first(database::Rows rows) {

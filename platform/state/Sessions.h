@@ -20,6 +20,8 @@ struct Session {
     WTS_CONNECTSTATE_CLASS state;
     bool locked;
     bool remote;
+    // In seconds since 1970.
+    std::int64_t began;
 };
 
 std::vector<Session> sessions();

@@ -17,14 +17,6 @@ using consent::CustomersWord;
 constexpr std::int64_t lookMs = 10'000;
 constexpr std::chrono::milliseconds longestRest = std::chrono::minutes(10);
 
-// They work from another computer, and nobody knows when they last touched anything.
-bool isRefuserRemote() {
-    const auto users = common::wts::GetRemoteUserNames();
-    return std::any_of(users.begin(), users.end(), [](const std::wstring& user) {
-        return CustomersWord::of(text::toUtf8(user)).hasRefusedAnybody();
-    });
-}
-
 } // namespace
 
 LastWord::LastWord(common::ITaskQueue& queue, const common::IParams& params,
@@ -65,6 +57,8 @@ void LastWord::heedOthers() {
 void LastWord::look() {
     _word = CustomersWord();
     _word.keepRoom();
+    for (const auto& user : common::wts::GetRemoteUserNames())
+        CustomersWord::of(text::toUtf8(user)).keepRoom();
     // Who comes next may only have changed to their own account.
     for (const auto& word : CustomersWord::ofEverybody()) {
         word.listen();
@@ -81,8 +75,7 @@ void LastWord::look() {
 }
 
 bool LastWord::hasGone() const {
-    if (std::chrono::milliseconds(GetTickCount64() - _lastTouch()) < longestRest || isRefuserRemote())
-        return false;
+    if (std::chrono::milliseconds(GetTickCount64() - _lastTouch()) < longestRest) return false;
     // Not everybody says no by mouse or keys. One from the future says nothing.
     const auto no = _word.lastNo();
     const auto now = CustomersWord::Time::clock::now();

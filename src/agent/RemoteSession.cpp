@@ -11,7 +11,6 @@
 #include "surroundings/Surroundings.h"
 #include "system/SessionStore.h"
 #include "system/Sessions.h"
-#include "text/Number.h"
 #include "text/Random.h"
 #include "text/Text.h"
 
@@ -60,7 +59,7 @@ void RemoteSession::keepWord(bool hasEnded) {
     }
     _lastWord = std::make_unique<LastWord>(_host.queue, _host.params, [this] {
         lookForRemoteUsers();
-        return std::max(_lastLeaving, _hand.GetLastLocalTick());
+        return std::max({_lastLeaving, _hand.GetLastLocalTick(), common::wts::GetLastRemoteTick()});
     });
     if (!_host.params.getBool(param::HasRefused, false)) return;
     consent::CustomersWord().add(consent::No::Paused);

@@ -46,21 +46,21 @@ TEST_CASE(
     word.forget();
 }
 
-TEST_CASE("The no of somebody who goes on from another computer holds as long as they are there") {
+TEST_CASE("A no that somebody says at a remote desktop counts here, too") {
     TestPlatform platform;
     const auto queue = platform.scheduler().createTaskQueue("Agent");
     common::JsonFileParams values((platform.folder() / "answers.json").wstring(),
                                   common::IParams::AccessLevel::ReadWrite);
-    const auto desktop = platform::signIn(platform::putAccount(L"Bertha", false), true);
-    REQUIRE(desktop);
-    const auto word = CustomersWord::of(text::toUtf8(common::wts::GetRemoteUserNames().at(0)));
-    REQUIRE(word.keepRoom());
-    word.add(No::Paused, CustomersWord::Time::clock::now() - 1h);
-    const auto lastTouch = GetTickCount64() - std::chrono::milliseconds(1h).count();
-    solvane::unattended::LastWord last(*queue, values, [&] { return lastTouch; });
+    REQUIRE(platform::signIn(platform::putAccount(L"Bertha", false), true));
+    solvane::unattended::LastWord last(*queue, values, &common::wts::GetLastRemoteTick);
+    const auto user = common::wts::GetRemoteUserNames().at(0);
+    const auto word = CustomersWord::of(text::toUtf8(user));
+    // She has never sat here.
+    const auto folders = common::util::usersFoldersIn(common::util::getModuleDirectory(), user);
+    const consent::Noes clicks(folders.ofWindows);
+    REQUIRE(clicks.keepRoom());
+    clicks.add(No::Elsewhere, CustomersWord::Time::clock::now() - 1h);
     last.heedOthers();
     CHECK(word.hasRefusedAnybody());
-    CHECK(platform::signOut(*desktop));
-    last.heedOthers();
-    CHECK_FALSE(word.hasRefusedAnybody());
+    for (const auto& folder : {folders.ofWindows, folders.ofService}) std::filesystem::remove_all(folder);
 }

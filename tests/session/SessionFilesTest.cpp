@@ -137,7 +137,13 @@ TEST_CASE("The next process goes on with a file of the customer's until the serv
     session.disconnect();
     session.session->requestFileSend(path, "Anna");
     session.settle();
+    // After a restart of the computer, the service may answer before they have signed in.
+    const auto customer = session.customer;
+    if (GENERATE(true, false)) session.customer.clear();
     startProcess();
+    session.customer = customer;
+    session.rights->setCustomer(customer, false);
+    session.settle();
     CHECK(session.told() == Lines{"FileOffered"});
     CHECK(session.shown("own-1").path == path);
     // The service has heard of it, and got nothing.

@@ -216,6 +216,7 @@ void CQDMTerminalInputServer::injectAll(const std::deque<Event>& events) {
 }
 
 void CQDMTerminalInputServer::inject(const Event& event) {
+    const bool isReachable = _desktop.attach();
     // Whatever has the screen, and whoever waits. What was sent before the customer's touch yields to it too:
     // a technician who sends a lot at once and then nothing would keep their mouse for minutes.
     if (std::get_if<ReleaseAll>(&event) || isOverridden()) {
@@ -224,7 +225,6 @@ void CQDMTerminalInputServer::inject(const Event& event) {
         return;
     }
     if (_isInterrupted) return;
-    const bool isReachable = _desktop.attach();
     if (const auto* const mouse = std::get_if<QDMMouseInput>(&event)) {
         injectMouse(*mouse, isReachable);
     } else if (const auto& key = std::get<QDMKeyboardPacket>(event);

@@ -272,6 +272,7 @@ void FileTransfers::addOffered(const FileOffered& offered, const std::string& te
 void FileTransfers::onRightsChanged() {
     const bool areWindowsThere = !_rights.stands(consent::Obstacle::NoWindows);
     _areWindowsAway &= !areWindowsThere;
+    if (_isAccepted && _offeredFor != _rights.customer()) offerLost();
     goOnWithAll();
     if (areWindowsThere || std::exchange(_areWindowsAwaited, true)) return;
     _queue.push(
@@ -302,8 +303,10 @@ void FileTransfers::setTechnicianHere(bool isHere) {
 
 // -- What follows
 
-// What the process before this one has taken, and the service has not heard of.
+// What the process before this one has taken, and the service has not heard of. Who has sent it may be still
+// to sign in.
 void FileTransfers::offerLost() {
+    _offeredFor = _rights.customer();
     const auto unsent = _unsent.all();
     for (const auto& file : unsent) {
         if (_transfers.count(file.id) || !isHere(file.user)) continue;

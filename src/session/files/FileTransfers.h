@@ -139,6 +139,7 @@ private:
     // wants them. The next process goes on with them.
     common::UnreturnedItems _unsent;
     common::UnreturnedItems _unsaved;
+    std::string _offeredFor;
     bool _isAccepted = false;
     bool _isTechnicianHere = false;
 };
