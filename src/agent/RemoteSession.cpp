@@ -62,7 +62,7 @@ void RemoteSession::keepWord(bool hasEnded) {
         return std::max({_lastLeaving, _hand.GetLastLocalTick(), common::wts::GetLastRemoteTick()});
     });
     if (!_host.params.getBool(param::HasRefused, false)) return;
-    consent::CustomersWord().add(consent::No::Paused);
+    consent::CustomersWord().add(consent::No::Elsewhere);
     _host.params.setBool(param::HasRefused, false);
 }
 

@@ -47,8 +47,12 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
     _sessionChanges =
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
             using Change = common::SessionChangeEvent;
+            const auto lastSign = std::exchange(_lastSignOfFormer, 0);
             // What they have just clicked may be lost, and nobody is asked behind a lock.
-            if (event.change == Change::Locked) heedLostClicks(missedSigns);
+            if (event.change == Change::Locked) {
+                heedLostClicks(missedSigns);
+                heedClicksSince(lastSign);
+            }
             _logonScreen.heed(event.change);
             _areNeeded |= event.change == Change::SignedIn;
             if (event.change == Change::SignedIn || event.change == Change::Unlocked) _signs = 0;
@@ -67,11 +71,17 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
         1000);
 }
 
+std::uint64_t CustomersWindows::lastSign() const {
+    return GetTickCount64() - static_cast<std::uint64_t>(_silence + 1) * 1000;
+}
+
 void CustomersWindows::heedLostClicks(int silence) {
-    if (_silence < silence || _logonScreen.isUserAway()) return;
+    if (_silence >= silence) heedClicksSince(lastSign());
+}
+
+void CustomersWindows::heedClicksSince(std::uint64_t lastSign) {
     // Nobody has clicked where nobody is.
-    const auto lastSign = GetTickCount64() - static_cast<std::uint64_t>(_silence + 1) * 1000;
-    if (_hand.GetLastLocalTick() > lastSign) _rights.doubt();
+    if (lastSign != 0 && !_logonScreen.isUserAway() && _hand.GetLastLocalTick() > lastSign) _rights.doubt();
 }
 
 void CustomersWindows::setLinked(bool areLinked) {
@@ -83,6 +93,7 @@ void CustomersWindows::setLinked(bool areLinked) {
         _signs = 0;
         _rights.set(Obstacle::QuestionOpen, true);
         heedLostClicks();
+        _lastSignOfFormer = lastSign();
     }
     _silence = 0;
     look();
@@ -90,6 +101,8 @@ void CustomersWindows::setLinked(bool areLinked) {
 
 void CustomersWindows::hear() {
     if (!_areLinked) return;
+    // A technician may have ended the former ones under a click on "Pause".
+    heedClicksSince(std::exchange(_lastSignOfFormer, 0));
     ++_signs;
     if (std::exchange(_silence, 0) >= longestSilence || _signs == signsToPause) look();
 }

@@ -47,7 +47,9 @@ private:
     // In seconds. By then the system, too, says of a window that it does not answer.
     static constexpr int longestSilence = 5;
 
+    std::uint64_t lastSign() const;
     void heedLostClicks(int silence);
+    void heedClicksSince(std::uint64_t lastSign);
     // Every second.
     void watch();
     void look();
@@ -64,6 +66,8 @@ private:
     // For how many seconds they have not spoken, and somebody has been without them.
     int _silence = 0;
     int _absence = 0;
+    // Until the new ones speak.
+    std::uint64_t _lastSignOfFormer = 0;
     // When the customer had last no question for the control.
     std::uint64_t _unasked = GetTickCount64();
     std::uint64_t _unneededSince = GetTickCount64();

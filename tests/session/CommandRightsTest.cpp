@@ -448,6 +448,30 @@ TEST_CASE("Windows that hang are as good as none, and make room for new ones in 
     CHECK(test.rights->stands(consent::Obstacle::Paused));
 }
 
+TEST_CASE("Whoever has clicked where the windows had just been is asked in the new ones") {
+    TestSession test;
+    // The same one whom the windows find.
+    test.safeStore->clear();
+    test.customer = text::toUtf8(common::wts::GetServedUserName());
+    test.startProcess();
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1)}));
+    const MachineScreen screen;
+    CustomersWindows windows(
+        *test.rights, true, *test.scheduler.queue, [] {}, [] {});
+    const auto areReplaced = [&](bool isTouched) {
+        windows.setLinked(false);
+        if (isTouched) touchMouse();
+        windows.setLinked(true);
+        windows.setQuestions(false);
+        for (int sign = 0; sign < 3; ++sign) windows.hear();
+        test.settle();
+        return test.rights->may(Right::SeeScreen);
+    };
+    CHECK(areReplaced(false));
+    CHECK_FALSE(areReplaced(true));
+}
+
 TEST_CASE(
     "Who has touched the computer before a question, and not answered it, is not silent when it comes "
     "again") {
