@@ -182,12 +182,13 @@ void AppletUiProvider::open(Dialog* dialog) {
 // in the chat would go on in the question. But they may have gone away from the first, or write for long.
 void AppletUiProvider::showInTurn(Dialog* dialog, QDeadlineTimer end) {
     if (_questions.count(dialog) == 0) return;
-    const bool isWriting = _mainWindow->isActiveWindow() && _hand.isInUse();
-    if (qobject_cast<PermissionDialog*>(dialog) && (isAskedElsewhere() || isWriting) && !end.hasExpired())
+    auto* const permission = qobject_cast<PermissionDialog*>(dialog);
+    const bool isWriting = _mainWindow->isWriting();
+    if (permission && isWriting) permission->expectWriter();
+    if (permission && (isAskedElsewhere() || isWriting) && !end.hasExpired())
         return QTimer::singleShot(lookMs / 5, dialog, [this, dialog, end] { showInTurn(dialog, end); });
     // Who fills in a form elsewhere would answer with its last keys.
-    dialog->setAttribute(Qt::WA_ShowWithoutActivating,
-                         qobject_cast<PermissionDialog*>(dialog) && isOthersInUse());
+    dialog->setAttribute(Qt::WA_ShowWithoutActivating, permission && isOthersInUse());
     if (_mainWindow->isVisible()) comeForward(*_mainWindow);
     dialog->show();
     // Where the desktop is being shown, new windows stay hidden.

@@ -37,8 +37,7 @@ constexpr const char* steps[] = {
         account TEXT REFERENCES account (sid), -- NULL while nobody is signed in
         state INTEGER NOT NULL,
         locked INTEGER NOT NULL,
-        remote INTEGER NOT NULL,
-        began INTEGER NOT NULL DEFAULT (unixepoch())
+        remote INTEGER NOT NULL
     );
 
     CREATE TABLE registry_key (
@@ -124,6 +123,8 @@ constexpr const char* steps[] = {
     "ALTER TABLE service ADD COLUMN errors_are_failures INTEGER NOT NULL DEFAULT 0;",
     // An ACL; NULL where everybody may look.
     "ALTER TABLE registry_key ADD COLUMN access BLOB;",
+    // In seconds since 1970.
+    "ALTER TABLE session ADD COLUMN began INTEGER NOT NULL DEFAULT 0;",
 };
 
 } // namespace

@@ -45,8 +45,9 @@ std::optional<Session> consoleSession() {
 
 DWORD addSession(std::wstring_view station, const std::optional<Account>& user, bool remote) {
     return static_cast<DWORD>(database::insert(
-        "INSERT INTO session (station, account, state, locked, remote) VALUES (?, ?, ?, 0, ?)", station,
-        user ? std::optional(user->sid) : std::nullopt, user ? WTSActive : WTSConnected, remote));
+        "INSERT INTO session (station, account, state, locked, remote, began) VALUES (?, ?, ?, 0, ?, "
+        "unixepoch())",
+        station, user ? std::optional(user->sid) : std::nullopt, user ? WTSActive : WTSConnected, remote));
 }
 
 void resetSessions() {

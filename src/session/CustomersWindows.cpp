@@ -47,12 +47,9 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
     _sessionChanges =
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
             using Change = common::SessionChangeEvent;
-            const auto lastSign = std::exchange(_lastSignOfFormer, 0);
             // What they have just clicked may be lost, and nobody is asked behind a lock.
-            if (event.change == Change::Locked) {
-                heedLostClicks(missedSigns);
-                heedClicksSince(lastSign);
-            }
+            if (event.change == Change::Locked) heedLostClicks(missedSigns);
+            _areMissed = false;
             _logonScreen.heed(event.change);
             _areNeeded |= event.change == Change::SignedIn;
             if (event.change == Change::SignedIn || event.change == Change::Unlocked) _signs = 0;
@@ -71,17 +68,10 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
         1000);
 }
 
-std::uint64_t CustomersWindows::lastSign() const {
-    return GetTickCount64() - static_cast<std::uint64_t>(_silence + 1) * 1000;
-}
-
 void CustomersWindows::heedLostClicks(int silence) {
-    if (_silence >= silence) heedClicksSince(lastSign());
-}
-
-void CustomersWindows::heedClicksSince(std::uint64_t lastSign) {
+    const bool areMissed = std::exchange(_areMissed, false) || _silence >= silence;
     // Nobody has clicked where nobody is.
-    if (lastSign != 0 && !_logonScreen.isUserAway() && _hand.GetLastLocalTick() > lastSign) _rights.doubt();
+    if (areMissed && !_logonScreen.isUserAway() && _hand.GetLastLocalTick() > _lastSign) _rights.doubt();
 }
 
 void CustomersWindows::setLinked(bool areLinked) {
@@ -93,16 +83,30 @@ void CustomersWindows::setLinked(bool areLinked) {
         _signs = 0;
         _rights.set(Obstacle::QuestionOpen, true);
         heedLostClicks();
-        _lastSignOfFormer = lastSign();
+        _areMissed = _lastSign != 0;
     }
     _silence = 0;
     look();
 }
 
+void CustomersWindows::missFormer() {
+    _lastSign = firstLook;
+    _areMissed = true;
+    // An agent's windows are still there until its next process begins. Others may have gone first, and
+    // nobody knows who has touched something since.
+    constexpr std::uint64_t longestStartMs = 3000;
+    LASTINPUTINFO last{sizeof last, 0};
+    const bool isTouched =
+        GetLastInputInfo(&last) &&
+        static_cast<std::int32_t>(last.dwTime - static_cast<DWORD>(firstLook - longestStartMs)) > 0;
+    if (_hasCustomer && isTouched && !_rights.isRefused()) _rights.doubt();
+}
+
 void CustomersWindows::hear() {
     if (!_areLinked) return;
     // A technician may have ended the former ones under a click on "Pause".
-    heedClicksSince(std::exchange(_lastSignOfFormer, 0));
+    if (_areMissed) heedLostClicks();
+    _lastSign = GetTickCount64();
     ++_signs;
     if (std::exchange(_silence, 0) >= longestSilence || _signs == signsToPause) look();
 }

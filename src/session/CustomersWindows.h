@@ -33,12 +33,14 @@ public:
     CustomersWindows& operator=(const CustomersWindows&) = delete;
 
     void setLinked(bool areLinked);
+    // Those of the process before this one have gone with it.
+    void missFormer();
     // They say every second that they can be used, from the moment when they can be seen. Once the customer
     // has had the time for it, they count.
     void hear();
     // As they say.
     void setQuestions(bool areOpen) { _rights.set(consent::Obstacle::QuestionOpen, areOpen); }
-    // In windows that hang, and are about to go. One of them may have been on "Pause".
+    // In windows that hang, or have gone. One of them may have been on "Pause".
     void heedLostClicks() { heedLostClicks(longestSilence); }
     // So that nobody is there to see them.
     bool isUserAway() { return _logonScreen.isUserAway(); }
@@ -47,9 +49,7 @@ private:
     // In seconds. By then the system, too, says of a window that it does not answer.
     static constexpr int longestSilence = 5;
 
-    std::uint64_t lastSign() const;
     void heedLostClicks(int silence);
-    void heedClicksSince(std::uint64_t lastSign);
     // Every second.
     void watch();
     void look();
@@ -66,8 +66,10 @@ private:
     // For how many seconds they have not spoken, and somebody has been without them.
     int _silence = 0;
     int _absence = 0;
-    // Until the new ones speak.
-    std::uint64_t _lastSignOfFormer = 0;
+    // As GetTickCount64 was when they last spoke.
+    std::uint64_t _lastSign = 0;
+    // They have gone, and no others have spoken yet.
+    bool _areMissed = false;
     // When the customer had last no question for the control.
     std::uint64_t _unasked = GetTickCount64();
     std::uint64_t _unneededSince = GetTickCount64();

@@ -85,12 +85,10 @@ SessionController::State SessionController::offerFile(common::FileTransferInfo i
 
 SessionController::State SessionController::cancelFile(std::string guid) {
     if (!_files.cancel(guid)) return _machine.state();
-    // Who has been stopped would fetch it again, or the next one. The windows have written it down. Where
-    // files need no yes, only a pause keeps them.
-    const bool isAsked = _params.hasCustomer();
+    // Who has been stopped would fetch it again, or the next one. The windows have written it down.
     _rights.heed();
-    _rights.say(isAsked ? consent::No::ToFiles : consent::No::Paused);
-    return isAsked ? onFilesAnswer() : _machine.state();
+    _rights.say(consent::No::ToFiles);
+    return _params.hasCustomer() ? onFilesAnswer() : _machine.state();
 }
 
 SessionController::State SessionController::downloadFile(std::string guid, IFileManager::Place place) {

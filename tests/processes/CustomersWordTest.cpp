@@ -14,6 +14,7 @@
 #include "interprocess/IpcMessage.h"
 #include "support/Contents.h"
 #include "support/Customer.h"
+#include "support/CustomerHand.h"
 #include "support/ParameterFile.h"
 #include "support/ReachedAgent.h"
 #include "support/ScreenSession.h"
@@ -471,4 +472,16 @@ TEST_CASE("A pause ends by the customer's word alone, and what is copied meanwhi
     backend.tell("resume 1");
     page.isTold("The customer does not allow it");
     CHECK_FALSE(isSent("my-diary"));
+}
+
+TEST_CASE("Whoever touches the computer while all that could hear them has crashed is asked anew") {
+    const ScreenSession session("800x600");
+    const auto& client = session.client;
+    const ScreenPage page(session.backend);
+    Sight(page).moves();
+    const auto windows = client.waitForProcess(userInterface), main = client.waitForProcess(service);
+    for (const auto process : {windows, main}) kill(static_cast<pid_t>(process), SIGKILL);
+    CustomerHand().click();
+    client.waitForProcess(userInterface, windows);
+    CHECK(customer::sees("question RemoteControl"));
 }

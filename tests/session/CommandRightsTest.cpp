@@ -424,7 +424,6 @@ TEST_CASE("Windows that hang are as good as none, and make room for new ones in 
     const MachineScreen screen;
     CustomersWindows windows(
         *test.rights, true, *test.scheduler.queue, [] {}, [&] { ++ends; });
-    touchMouse();
     windows.setLinked(true);
     for (int second = 0; second < 60; ++second) {
         windows.hear();
@@ -436,6 +435,7 @@ TEST_CASE("Windows that hang are as good as none, and make room for new ones in 
     windows.hear();
     CHECK(test.rights->may(Right::SeeScreen));
     CHECK(ends == 0);
+    touchMouse();
     test.advance(60'000);
     CHECK_FALSE(test.rights->may(Right::SeeScreen));
     CHECK(ends == 1);
@@ -517,18 +517,18 @@ TEST_CASE("Nobody has behind a lock what may have been refused in windows that h
             std::make_shared<common::events::LogonSessionChangeEvent>(event));
         test.settle();
     };
-    const auto lock = [&] {
+    const auto lock = [&](bool isTouched) {
         change(common::SessionChangeEvent::Unlocked);
         for (int sign = 0; sign < 3; ++sign) windows.hear();
         REQUIRE(test.rights->may(Right::ReadFiles));
+        if (isTouched) touchMouse();
         test.advance(3000);
         change(common::SessionChangeEvent::Locked);
     };
     // Where nobody has touched anything, nothing was refused.
-    lock();
+    lock(false);
     CHECK(test.rights->may(Right::ReadFiles));
-    touchMouse();
-    lock();
+    lock(true);
     CHECK_FALSE(test.rights->may(Right::ReadFiles));
 }
 

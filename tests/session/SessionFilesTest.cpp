@@ -250,15 +250,21 @@ TEST_CASE("A cancelled file stops at once, and both sides hear who it was") {
     session.session->requestFileSend("/home/anna/report.pdf", "Anna");
     session.settle();
     session.happens(file(Happened::FileOffered, "own-1"));
+    session.happens(file(Happened::FileOffered, "b", Party::Technician));
+    session.session->requestFileDownload("b", "/tmp/b", false);
+    session.settle();
     session.disconnect();
+    // Also where a new process has not heard of it yet.
+    if (GENERATE(false, true)) session.startProcess();
     session.told();
     session.done();
     session.session->cancelFileSend("own-1");
+    session.session->cancelFileSend("b");
     session.settle();
-    CHECK(session.done() == Lines{"stop own-1"});
+    CHECK(session.done() == Lines{"stop own-1", "stop b"});
     CHECK(session.shown("own-1").status == Status::Cancelled);
     session.comeBack();
-    CHECK(session.told() == Lines{"FileTransferCancelled"});
+    CHECK(session.told() == Lines{"FileTransferCancelled", "FileTransferCancelled"});
     CHECK(session.done() == Lines{});
 
     session.happens(file(Happened::FileOffered, "a", Party::Technician));

@@ -25,6 +25,8 @@ constexpr int highestInput = 110;
 constexpr int padding = 4;
 // What is typed meanwhile is lost with the windows.
 constexpr int draftPauseMs = 300;
+// Between two words.
+constexpr int restMs = 2000;
 
 // As much as anybody reads.
 QString readablePart(const QString& text) {
@@ -83,6 +85,7 @@ ChatUserInputWidget::ChatUserInputWidget(const ThemeController& theme, QWidget* 
     });
     // Whoever types without a pause has the beginning kept.
     connect(_input, &QTextEdit::textChanged, this, [this] {
+        _rest.setRemainingTime(restMs);
         if (!_draftPause.isActive()) _draftPause.start();
     });
 

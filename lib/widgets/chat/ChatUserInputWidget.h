@@ -3,6 +3,7 @@
 #include <functional>
 #include <string>
 
+#include <QDeadlineTimer>
 #include <QDialog>
 #include <QPointer>
 #include <QTextEdit>
@@ -23,6 +24,8 @@ public:
     void takeFocus() { (isEnabled() ? _input : window())->setFocus(Qt::OtherFocusReason); }
     // A key that was pressed elsewhere.
     void write(QKeyEvent& key);
+    // Or did a moment ago.
+    bool isWriting() const { return !_rest.hasExpired(); }
     // Puts it before whatever has been typed already.
     void keepDraft(const QString& draft, std::function<void(const std::string&)> onChange);
     // Of the files that the customer begins to choose now.
@@ -49,6 +52,7 @@ private:
     QToolButton* _sendFileButton;
     QTextEdit* _input;
     QToolButton* _sendMessageButton;
+    QDeadlineTimer _rest;
     QTimer _draftPause;
     std::function<void(const std::string&)> _onDraft;
     std::string _recipient;

@@ -31,6 +31,7 @@ public:
     void showAccess(const interprocess::ipcmessages::TechnicianAccess& access);
     // The customer wants to write.
     void openToWrite();
+    bool isWriting() const { return _input->isWriting(); }
     // Whether there are any since the window could last be read.
     bool lookForNews();
     bool isAnyFileUnderWay() const { return _messages->isAnyFileUnderWay(); }

@@ -6,6 +6,7 @@
 #include <QHeaderView>
 #include <QListView>
 #include <QPointer>
+#include <QScreen>
 #include <QStandardPaths>
 #include <QTreeView>
 
@@ -66,6 +67,7 @@ QFileDialog* createFileDialog(QWidget* parent) {
     }
     if (auto* const places = dialog->findChild<QListView*>("sidebar"))
         places->setMinimumWidth(places->sizeHintForColumn(0) + 2 * places->frameWidth());
-    dialog->resize(dialog->width(), std::min(dialog->height(), highestBelowTitle(*dialog)));
+    dialog->resize(std::min(dialog->width(), dialog->screen()->availableGeometry().width()),
+                   std::min(dialog->height(), highestBelowTitle(*dialog)));
     return dialog;
 }

@@ -23,6 +23,10 @@ HurryGuard::HurryGuard(QWidget* window, Opened opened)
     connect(&_timer, &QTimer::timeout, this, &HurryGuard::takeTurn);
 }
 
+void HurryGuard::expectWriter() {
+    _turnsToLookUp = turnsToLookUp;
+}
+
 void HurryGuard::takeTurn() {
     const auto& widget = *static_cast<QWidget*>(parent());
     // What lies over it now may have done so while it was read.
@@ -60,7 +64,7 @@ bool HurryGuard::eventFilter(QObject* watched, QEvent* event) {
             if (!isWholeOnScreen(widget))
                 widget.move(movedOnto(*widget.screen(), widget.geometry()).topLeft());
             _turnsLeft = _turns;
-            if (isKey) _turnsToLookUp = turnsToLookUp;
+            if (isKey) expectWriter();
             return true;
         default:
             return false;

@@ -23,6 +23,8 @@ public:
 
     // Belongs to the window, and begins anew whenever that is shown.
     HurryGuard(QWidget* window, Opened opened);
+    // Who was writing when it came may go on without a look.
+    void expectWriter();
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;

@@ -6,7 +6,6 @@
 #include <QKeyEvent>
 
 #include "widgets/Texts.h"
-#include "widgets/dialogs/HurryGuard.h"
 #include "widgets/sharing/InFront.h"
 
 namespace {
@@ -17,8 +16,10 @@ constexpr int longestThought = 60;
 } // namespace
 
 PermissionDialog::PermissionDialog(int seconds, ResultHandler onResult, QWidget* parent)
-    : Dialog(parent), _seconds(seconds), _secondsLeft(seconds) {
-    new HurryGuard(this, HurryGuard::Opened::ByItself);
+    : Dialog(parent),
+      _guard(new HurryGuard(this, HurryGuard::Opened::ByItself)),
+      _seconds(seconds),
+      _secondsLeft(seconds) {
     installEventFilter(this);
     _timer.setInterval(1000);
     connect(&_timer, &QTimer::timeout, this, &PermissionDialog::tick);

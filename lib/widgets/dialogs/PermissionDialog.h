@@ -7,6 +7,7 @@
 #include <QTimer>
 
 #include "widgets/dialogs/Dialog.h"
+#include "widgets/dialogs/HurryGuard.h"
 
 // May the technician do something? Asks in front of everything else, with a number on one button that counts
 // the seconds down to the moment at which that button's answer is given by itself. That is for when nobody is
@@ -23,6 +24,8 @@ public:
     using ResultHandler = std::function<void(bool allowed, bool timedOut)>;
 
     void waitForAnswer();
+    // Before it is shown.
+    void expectWriter() { _guard->expectWriter(); }
     // Whether silence lets the technician in.
     void setSilenceYes(bool isYes);
 
@@ -47,6 +50,7 @@ private:
     void tick();
     QString countingText() const;
 
+    HurryGuard* const _guard;
     QDialogButtonBox* _buttonBox = nullptr;
     const int _seconds;
     int _secondsLeft;

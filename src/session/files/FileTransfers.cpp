@@ -144,13 +144,17 @@ void FileTransfers::offer(const FileTransferInfo& file) {
     goOn(transfer);
 }
 
+// Or only the process before this one has heard of it, and the service tells of it once more.
+std::optional<FileTransferInfo> FileTransfers::findShown(const std::string& guid) const {
+    for (auto& file : _chat.files())
+        if (file.guid == guid) return std::move(file);
+    return std::nullopt;
+}
+
 void FileTransfers::download(const std::string& guid, const Place& place) {
-    // Or only the process before this one has heard of it, and the service tells of it once more.
-    const auto known = _chat.files();
-    const auto file = std::find_if(known.begin(), known.end(),
-                                   [&](const auto& each) { return each.guid == guid && isIncoming(each); });
+    const auto file = findShown(guid);
     const auto found = _transfers.find(guid);
-    if (file == known.end() || (found != _transfers.end() && found->second.stage != Stage::Waiting))
+    if (!file || !isIncoming(*file) || (found != _transfers.end() && found->second.stage != Stage::Waiting))
         return _logger.warning("There is no file to download with this guid: %s", guid.c_str());
     // By now it is for the customer to take.
     if (place.isAutomatic && !file->isAutoDownload) return;
@@ -175,9 +179,14 @@ void FileTransfers::download(const std::string& guid, const Place& place) {
 }
 
 bool FileTransfers::cancel(const std::string& guid) {
-    const auto found = _transfers.find(guid);
-    if (found == _transfers.end()) return false;
+    const auto file = findShown(guid);
+    if (!file) return false;
+    const auto [found, isNew] = _transfers.try_emplace(guid);
     auto& transfer = found->second;
+    if (isNew) {
+        transfer.info = *file;
+        transfer.isOurs = !isIncoming(*file);
+    }
     if (isIncoming(transfer.info)) _safeStore.setValue(refusedKey, "1");
     if (!isOver(transfer.stage)) enter(transfer, Stage::Cancelled);
     return transfer.info.isFetched();

@@ -99,6 +99,7 @@ private:
 
     void addOffered(const SolvaneProtocol::FileTransfer::FileTransferEvents::FileOffered& offered,
                     const std::string& technician, std::int64_t time, bool isHistory);
+    std::optional<common::FileTransferInfo> findShown(const std::string& guid) const;
     void offerLost();
     void goOnWithAll();
     // Whoever helps now.
