@@ -144,7 +144,7 @@ bool isStopped(const std::wstring& serviceName) {
     const auto status = statusOf(serviceName);
     return status.dwCurrentState == SERVICE_STOPPED &&
            (status.dwWin32ExitCode == NO_ERROR ||
-            common::serviceutils::startTypeOf(serviceName) != SERVICE_AUTO_START);
+            common::serviceutils::startTypeOf(serviceName) == SERVICE_DISABLED);
 }
 
 // A removed agent's service removes its folder, and would take the next one, too. Whether there was one.
@@ -434,9 +434,10 @@ void install(const std::string& settingsUrl, const common::IParams& starter, con
     }
 
     // What a removed agent has left is known to the servers, which would have the new one remove itself, too.
-    const bool isNew = !isInstalled(serviceName, folder), wasStopped = isStopped(serviceName);
+    const bool isNew = !isInstalled(serviceName, folder);
     // Its registration has it start with the computer.
     const auto startType = common::serviceutils::startTypeOf(serviceName);
+    const bool wasStopped = isStopped(serviceName) || startType == SERVICE_DEMAND_START;
     if (isNew) {
         if (!endRemoval(serviceName)) waitForRemoval(folder);
         order.check();

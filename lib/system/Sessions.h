@@ -15,10 +15,11 @@ constexpr DWORD noSession = 0xFFFFFFFF;
 bool IsRdpSession(DWORD sessionId);
 // All who do, as domain\user.
 std::vector<std::wstring> GetRemoteUserNames();
-// When anybody of them has last touched mouse or keys, as GetTickCount64 was then; 0 where nobody has.
-std::uint64_t GetLastRemoteTick();
 // The same for a user, as domain\user.
 bool IsAtRemoteDesktop(const std::wstring& userName);
+// When anybody at a remote desktop has last touched mouse or keys, as GetTickCount64 was then; 0 where nobody
+// has.
+std::uint64_t GetLastRemoteTick();
 // Also while their connection is cut, or others use the console.
 bool IsSignedIn(const std::wstring& userName);
 

@@ -130,8 +130,6 @@ void Answers::say(const CustomersWord& word, No no) {
             pause();
             break;
         case No::ToFiles:
-            // Where files need no yes, only a pause keeps them.
-            if (!_hasCustomer) pause();
             refuse(Question::Files, user);
             set(user, technician(), Question::Files, Answer::No);
             break;

@@ -89,6 +89,8 @@ void TechnicianRights::setOpenedUnattended(bool isOpened) {
 }
 
 void TechnicianRights::say(No no) {
+    // Where files need no yes, only a pause keeps them.
+    if (no == No::ToFiles && !_hasCustomer) no = No::Paused;
     // It counts also where there is no room for a file.
     if (!_word.stands(no)) _word.add(no);
     // Who says it is there.

@@ -166,7 +166,7 @@ void ServiceApplication::reportStart() {
     _logger.info("params: '%s'", _params.maskedDump().c_str());
 }
 
-// The client's own network client, which nothing but the direct log sender uses, has one of its own.
+// `ownConnectivity` is the direct log sender's. All others use the platform's.
 void ServiceApplication::setProxyHandlers(network::INetworkConnectivity& ownConnectivity) {
     // The customer enters them once, for both ways to the network.
     ownConnectivity.SetProxyPasswords(_platform.getProxyAuthenticator()->connectivity()->GetProxyPasswords());
@@ -427,7 +427,10 @@ void ServiceApplication::onSessionControllerDone(const StopReason& reason) {
 }
 
 void ServiceApplication::quit(StopReason reason) {
-    _customersWindows.heedLostClicks();
+    using Type = common::AttendedStopReasonType;
+    // Who signs out has clicked elsewhere.
+    if (reason.type != Type::SignOut && reason.type != Type::CustomerReboot)
+        _customersWindows.heedLostClicks();
     // The goodbye has taken seconds, in which the customer could still say no to a restart. The next process
     // goes on, or takes its leave.
     _rights.heed();
@@ -438,7 +441,6 @@ void ServiceApplication::quit(StopReason reason) {
     const auto* const name = common::toString(reason.type);
     _logger.info("Quit with reason: %s", name);
     _processCheckerEnd.follow(common::wts::noProcess);
-    using Type = common::AttendedStopReasonType;
     // An agent's process checker keeps the agent, and has to know only of the computer's end. A restart that
     // a technician asks for is none yet: an open document can prevent it, and nobody would start the agent
     // again.

@@ -181,6 +181,9 @@ void FileTransfers::download(const std::string& guid, const Place& place) {
 bool FileTransfers::cancel(const std::string& guid) {
     const auto file = findShown(guid);
     if (!file) return false;
+    const bool isOpen =
+        file->status == FileTransferInfo::Status::New || file->status == FileTransferInfo::Status::InProgress;
+    if (!isOpen) return file->isFetched();
     const auto [found, isNew] = _transfers.try_emplace(guid);
     auto& transfer = found->second;
     if (isNew) {
