@@ -23,6 +23,8 @@ using namespace interprocess::ipcmessages;
 namespace {
 
 constexpr std::string_view prefix = "/diag ";
+// Of a process that has crashed.
+constexpr std::chrono::seconds longestReturn(10);
 
 // With a plus sign too.
 std::optional<std::int32_t> toInt(std::string_view text) {
@@ -76,6 +78,9 @@ void Diagnostics::onSessionControllerChatMessage(const std::string& text, bool h
     for (const auto* const commands : {&_listed, &_unlisted}) {
         const auto command = commands->find(arguments[0]);
         if (command == commands->end()) continue;
+        // Several processes that fail at once would swallow the customer's click on "Pause".
+        if (commands == &_unlisted && Clock::now() < _nextFault)
+            return reply(std::string(prefix) + arguments[0] + " refused, a process is still coming back");
         if (_rights.may(consent::Right::Change)) return command->second(arguments);
         _logger.warning("This is refused: the customer does not allow it now");
         // As a command, which the customer's windows leave out.
@@ -171,7 +176,8 @@ void Diagnostics::addSimulations() {
     const auto crash = [this](ApplicationType type) {
         // Whoever is away has crashed already, and is not to do it again on coming.
         return [this, type](const Arguments&) {
-            _ipcController.sendSync(type, persistence::json_serialize(DiagCommand{SimulateCrash{}}));
+            if (_ipcController.sendSync(type, persistence::json_serialize(DiagCommand{SimulateCrash{}})))
+                _nextFault = Clock::now() + longestReturn;
         };
     };
     const auto simulateInRemoteControl = [this](DiagCommand command) {
@@ -191,6 +197,7 @@ void Diagnostics::addSimulations() {
     _unlisted["enable_chat"] = [this](const auto&) {
         _params.setBool(param::ChatEnabled, true);
         // It comes back with the chat.
+        _nextFault = Clock::now() + longestReturn;
         send(ApplicationType::AttendedUi, {SimulateCrash{}});
     };
     _unlisted["sim_broken_datachannel"] = simulateInRemoteControl({SimulateBrokenDataChannel{}});

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <map>
 #include <optional>
@@ -32,6 +33,7 @@ private:
     // The command's name comes first.
     using Arguments = std::vector<std::string>;
     using Commands = std::map<std::string, std::function<void(const Arguments&)>>;
+    using Clock = std::chrono::steady_clock;
     using DiagCommand = interprocess::ipcmessages::DiagCommand;
 
     // ISessionControllerClient
@@ -60,6 +62,7 @@ private:
     const RemoteControlRouter _toRemoteControl;
     common::Logger _logger{"Diagnostics"};
     std::optional<std::int32_t> _formerLogLevel;
+    Clock::time_point _nextFault;
     // "help" shows the first. The others have something fail or crash, so they take the right that ends with
     // each question too.
     Commands _listed;
