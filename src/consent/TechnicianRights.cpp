@@ -13,9 +13,8 @@ constexpr No noTo(Question question) {
     return static_cast<No>(static_cast<int>(No::ToControl) + static_cast<int>(question));
 }
 
-// Nobody is spared a rule by having none.
 std::string nameFor(const std::string& name) {
-    return name.empty() ? "?" : name;
+    return name.empty() ? TechnicianRights::unnamed : name;
 }
 
 } // namespace

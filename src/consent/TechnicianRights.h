@@ -54,6 +54,8 @@ enum class Obstacle {
 class TechnicianRights {
 public:
     using WordOf = std::function<CustomersWord(const std::string& user)>;
+    // Nobody is spared a rule by having no name.
+    static constexpr char unnamed[] = "?";
     // Knows what the customer has said to the processes before this one. Where nobody has to sit, the files
     // need no answer. The store must outlive the object.
     TechnicianRights(common::ISafeStore& store, bool hasCustomer, WordOf wordOf = CustomersWord::of)

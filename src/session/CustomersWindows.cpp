@@ -69,9 +69,11 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
 }
 
 void CustomersWindows::heedLostClicks(int silence) {
-    const bool areMissed = std::exchange(_areMissed, false) || _silence >= silence;
     // Nobody has clicked where nobody is.
-    if (areMissed && !_logonScreen.isUserAway() && _hand.GetLastLocalTick() > _lastSign) _rights.doubt();
+    const bool isTouched = !_logonScreen.isUserAway() && _hand.GetLastLocalTick() > _lastSign;
+    if (!isTouched || !(_areMissed || _silence >= silence)) return;
+    _areMissed = false;
+    _rights.doubt();
 }
 
 void CustomersWindows::setLinked(bool areLinked) {
@@ -106,12 +108,15 @@ void CustomersWindows::hear() {
     if (!_areLinked) return;
     // A technician may have ended the former ones under a click on "Pause".
     if (_areMissed) heedLostClicks();
+    _areMissed = false;
     _lastSign = GetTickCount64();
     ++_signs;
     if (std::exchange(_silence, 0) >= longestSilence || _signs == signsToPause) look();
 }
 
 void CustomersWindows::watch() {
+    // This process may end before there are new ones.
+    if (_areMissed) heedLostClicks();
     if (_areLinked && ++_silence == longestSilence) look();
     if (_silence == longestHang) _onHanging();
     // Who comes back needs them again. Somebody may have ended the desktop's program, and not who sits there.

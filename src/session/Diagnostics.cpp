@@ -23,8 +23,6 @@ using namespace interprocess::ipcmessages;
 namespace {
 
 constexpr std::string_view prefix = "/diag ";
-// Of a process that has crashed.
-constexpr std::chrono::seconds longestReturn(10);
 
 // With a plus sign too.
 std::optional<std::int32_t> toInt(std::string_view text) {
@@ -78,9 +76,6 @@ void Diagnostics::onSessionControllerChatMessage(const std::string& text, bool h
     for (const auto* const commands : {&_listed, &_unlisted}) {
         const auto command = commands->find(arguments[0]);
         if (command == commands->end()) continue;
-        // Several processes that fail at once would swallow the customer's click on "Pause".
-        if (commands == &_unlisted && Clock::now() < _nextFault)
-            return reply(std::string(prefix) + arguments[0] + " refused, a process is still coming back");
         if (_rights.may(consent::Right::Change)) return command->second(arguments);
         _logger.warning("This is refused: the customer does not allow it now");
         // As a command, which the customer's windows leave out.
@@ -177,13 +172,16 @@ void Diagnostics::addSimulations() {
         // Whoever is away has crashed already, and is not to do it again on coming.
         return [this, type](const Arguments&) {
             if (_ipcController.sendSync(type, persistence::json_serialize(DiagCommand{SimulateCrash{}})))
-                _nextFault = Clock::now() + longestReturn;
+                _lastCrash = Clock::now();
         };
     };
     const auto simulateInRemoteControl = [this](DiagCommand command) {
         return [this, command](const Arguments&) { _toRemoteControl(command); };
     };
-    _unlisted["sim_crash_service"] = [this](const auto&) {
+    // Before it is known here that the windows have gone, nobody would hear the customer's click on "Pause".
+    const auto isCrashKnown = [this] { return Clock::now() - _lastCrash > std::chrono::seconds(2); };
+    _unlisted["sim_crash_service"] = [this, isCrashKnown](const auto&) {
+        if (!isCrashKnown()) return _logger.warning("Another process has just crashed");
         _logger.info("simulate crash");
         std::raise(SIGSEGV);
     };
@@ -197,7 +195,7 @@ void Diagnostics::addSimulations() {
     _unlisted["enable_chat"] = [this](const auto&) {
         _params.setBool(param::ChatEnabled, true);
         // It comes back with the chat.
-        _nextFault = Clock::now() + longestReturn;
+        _lastCrash = Clock::now();
         send(ApplicationType::AttendedUi, {SimulateCrash{}});
     };
     _unlisted["sim_broken_datachannel"] = simulateInRemoteControl({SimulateBrokenDataChannel{}});
@@ -211,7 +209,8 @@ void Diagnostics::addSimulations() {
         _logger.error("Error Log Level Test Message");
         _logger.fatal("Fatal Log Level Test Message");
     };
-    _unlisted["sim_mainthread_stuck"] = [this](const auto& arguments) {
+    _unlisted["sim_mainthread_stuck"] = [this, isCrashKnown](const auto& arguments) {
+        if (!isCrashKnown()) return _logger.warning("Another process has just crashed");
         if (arguments.size() < 2)
             return reply("Missing argument: time in seconds for how long the applet needs to be stuck");
         const auto seconds = toInt(arguments[1]);

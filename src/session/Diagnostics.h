@@ -62,7 +62,7 @@ private:
     const RemoteControlRouter _toRemoteControl;
     common::Logger _logger{"Diagnostics"};
     std::optional<std::int32_t> _formerLogLevel;
-    Clock::time_point _nextFault;
+    Clock::time_point _lastCrash;
     // "help" shows the first. The others have something fail or crash, so they take the right that ends with
     // each question too.
     Commands _listed;

@@ -106,7 +106,7 @@ void IncomingMessages::setHelper(const flatbuffers::String* name) {
     const auto isOther = [&](const std::string& before) {
         return !before.empty() && before != _rights.technician();
     };
-    if (isOther(former) || isOther(asker))
+    if (isOther(former) || (isOther(asker) && asker != consent::TechnicianRights::unnamed))
         _session.notify(&Client::onSessionControllerRemoteControlRequested);
 }
 

@@ -188,7 +188,11 @@ TEST_CASE("A standard user's computer needs an administrator, here or in the net
 TEST_CASE("Nobody finds an administrator's password by trying them all") {
     const HelpedCustomer session("standard");
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(6);
-    while (std::chrono::steady_clock::now() < end) session.ask("helper", "guess");
+    while (std::chrono::steady_clock::now() < end) {
+        session.ask("helper", "guess");
+        // Each is written to the log, which has an end.
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
     const auto log = session.client.log(service);
     int guesses = 0;
     for (auto at = log.find("wrong credentials"); at != log.npos; at = log.find("wrong credentials", at + 1))

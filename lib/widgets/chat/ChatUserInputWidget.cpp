@@ -135,12 +135,14 @@ void ChatUserInputWidget::write(QKeyEvent& key) {
 void ChatUserInputWidget::keepDraft(const QString& draft, std::function<void(const std::string&)> onChange) {
     _onDraft = std::move(onChange);
     QTextCursor(_input->document()).insertText(draft);
+    _rest = {};
 }
 
 void ChatUserInputWidget::sendMessage() {
     const auto text = readablePart(_input->toPlainText().trimmed());
     if (!text.isEmpty() && sendMessageHandler) sendMessageHandler(text.toStdString());
     _input->clear();
+    _rest = {};
 }
 
 void ChatUserInputWidget::sendFile() {

@@ -179,17 +179,15 @@ void FileTransfers::download(const std::string& guid, const Place& place) {
 }
 
 bool FileTransfers::cancel(const std::string& guid) {
-    const auto file = findShown(guid);
-    if (!file) return false;
-    const bool isOpen =
-        file->status == FileTransferInfo::Status::New || file->status == FileTransferInfo::Status::InProgress;
-    if (!isOpen) return file->isFetched();
-    const auto [found, isNew] = _transfers.try_emplace(guid);
-    auto& transfer = found->second;
-    if (isNew) {
+    if (_transfers.count(guid) == 0) {
+        using Status = FileTransferInfo::Status;
+        const auto file = findShown(guid);
+        if (!file || (file->status != Status::New && file->status != Status::InProgress)) return false;
+        auto& transfer = _transfers[guid];
         transfer.info = *file;
         transfer.isOurs = !isIncoming(*file);
     }
+    auto& transfer = _transfers.at(guid);
     if (isIncoming(transfer.info)) _safeStore.setValue(refusedKey, "1");
     if (!isOver(transfer.stage)) enter(transfer, Stage::Cancelled);
     return transfer.info.isFetched();
