@@ -194,6 +194,8 @@ std::unique_ptr<QApplication> createWindowApplication(int& argumentCount, char**
     // Nor in letters too small to read.
     if (GetDpiForSystem() <= USER_DEFAULT_SCREEN_DPI)
         qputenv("QT_FONT_DPI", QByteArray::number(USER_DEFAULT_SCREEN_DPI));
+    // Nothing here draws with OpenGL, whose drivers take their time and memory.
+    qputenv("QT_XCB_GL_INTEGRATION", "none");
     auto application = std::make_unique<QApplication>(argumentCount, argumentValues);
     static IgnoresTechnicians technicians;
     application->installNativeEventFilter(&technicians);
