@@ -88,6 +88,15 @@ std::string tryEverything(TestSession& test) {
     return witness.seen;
 }
 
+// The one whom the windows find.
+void beginWithServedUser(TestSession& test) {
+    test.safeStore->clear();
+    test.customer = text::toUtf8(common::wts::GetServedUserName());
+    test.startProcess();
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1)}));
+}
+
 // As somebody does who sits there.
 void touchMouse() {
     const CQDMTerminalInputHookHelper hand(nullptr);
@@ -450,12 +459,7 @@ TEST_CASE("Windows that hang are as good as none, and make room for new ones in 
 
 TEST_CASE("Whoever has clicked where the windows had just been is asked in the new ones") {
     TestSession test;
-    // The same one whom the windows find.
-    test.safeStore->clear();
-    test.customer = text::toUtf8(common::wts::GetServedUserName());
-    test.startProcess();
-    test.connect();
-    test.receive(accepted({pickedUp("1", 1)}));
+    beginWithServedUser(test);
     const MachineScreen screen;
     CustomersWindows windows(
         *test.rights, true, *test.scheduler.queue, [] {}, [] {});
@@ -476,12 +480,7 @@ TEST_CASE(
     "Who has touched the computer before a question, and not answered it, is not silent when it comes "
     "again") {
     TestSession test;
-    // The same one whom the windows find.
-    test.safeStore->clear();
-    test.customer = text::toUtf8(common::wts::GetServedUserName());
-    test.startProcess();
-    test.connect();
-    test.receive(accepted({pickedUp("1", 1)}));
+    beginWithServedUser(test);
     const MachineScreen screen;
     CustomersWindows windows(
         *test.rights, true, *test.scheduler.queue, [] {}, [] {});

@@ -24,7 +24,7 @@ public:
     void takeFocus() { (isEnabled() ? _input : window())->setFocus(Qt::OtherFocusReason); }
     // A key that was pressed elsewhere.
     void write(QKeyEvent& key);
-    // Or did a moment ago.
+    // Or was a moment ago.
     bool isWriting() const { return !_rest.hasExpired(); }
     // Puts it before whatever has been typed already.
     void keepDraft(const QString& draft, std::function<void(const std::string&)> onChange);

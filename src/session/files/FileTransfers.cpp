@@ -144,7 +144,8 @@ void FileTransfers::offer(const FileTransferInfo& file) {
     goOn(transfer);
 }
 
-// Or only the process before this one has heard of it, and the service tells of it once more.
+// In the chat: perhaps only the process before this one has heard of it, and the service tells of it once
+// more.
 std::optional<FileTransferInfo> FileTransfers::findShown(const std::string& guid) const {
     for (auto& file : _chat.files())
         if (file.guid == guid) return std::move(file);
