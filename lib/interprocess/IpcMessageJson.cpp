@@ -77,7 +77,7 @@ JSON_RECORD(FileTransferItem, info, history)
 JSON_RECORD(FileTransferCancelled, fileGuid)
 JSON_RECORD(FileTransferDownload, fileGuid, path, mayReplace, isAutomatic)
 JSON_RECORD(ConnectionStateChanged, state)
-JSON_RECORD(QuestionsOnScreen, areOpen)
+JSON_RECORD(QuestionsOnScreen, areOpen, since)
 JSON_RECORD(TechnicianAccess, isThere, seesScreen, isPaused, isRefused, isKeptOut, isAnswerDue, technician,
             recipient, number, click)
 JSON_RECORD(AccessShown, number)

@@ -1,8 +1,10 @@
 #include "session/CustomersWindows.h"
 
 #include <algorithm>
+#include <chrono>
 #include <utility>
 
+#include "common/OwnFile.h"
 #include "common/events/SessionChangeEvent.h"
 #include "system/SessionProcesses.h"
 #include "system/Sessions.h"
@@ -19,24 +21,38 @@ constexpr int longestAbsence = 300;
 // Signs of life, one a second: the time to see the bar and to click on it, however short a session is, and
 // however often windows are ended or the screen is locked.
 constexpr int signsToPause = 3;
-// A busy computer needs its time, also for a sign or two.
-constexpr int longestHang = 30, missedSigns = 3;
+// By then the system, too, says of a window that it does not answer. A busy computer needs its time, also for
+// a sign or two.
+constexpr int longestSilence = 5, longestHang = 30, missedSigns = 3;
 
 // Whose hands have rested for so long, in milliseconds, may have left the question.
 constexpr std::uint64_t leaveMs = 60'000;
 // Before this process nobody has looked.
 const std::uint64_t firstLook = GetTickCount64();
 
+// As GetTickCount64 was at the file's time, and 0 where it was before the computer's start.
+std::uint64_t lastSignIn(const std::filesystem::path& file) {
+    using Clock = std::filesystem::file_time_type::clock;
+    std::error_code isMissing;
+    const auto sign = std::filesystem::last_write_time(file, isMissing);
+    if (isMissing) return 0;
+    const auto age = std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - sign).count();
+    const auto now = GetTickCount64();
+    return now - std::min<std::uint64_t>(std::max<std::int64_t>(age, 0), now);
+}
+
 } // namespace
 
 CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCustomer,
-                                   common::ITaskQueue& queue, std::function<void()> onGone,
-                                   std::function<void()> onHanging)
+                                   common::ITaskQueue& queue, std::filesystem::path signs,
+                                   std::function<void()> onGone, std::function<void()> onHanging)
     : _rights(rights),
       _hasCustomer(hasCustomer),
       _areNeeded(hasCustomer),
+      _signFile(std::move(signs)),
       _onGone(std::move(onGone)),
-      _onHanging(std::move(onHanging)) {
+      _onHanging(std::move(onHanging)),
+      _lastSign(lastSignIn(_signFile)) {
     _logonScreen.look();
     // Who has begun the session answers; at a computer that nobody has to sit at, they may just leave.
     _rights.setHands([this] {
@@ -48,8 +64,8 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
             using Change = common::SessionChangeEvent;
             // What they have just clicked may be lost, and nobody is asked behind a lock.
-            if (event.change == Change::Locked) heedLostClicks(missedSigns);
-            _areMissed = false;
+            if (event.change == Change::Locked) heedLostClicks();
+            _lastSign = 0;
             _logonScreen.heed(event.change);
             _areNeeded |= event.change == Change::SignedIn;
             if (event.change == Change::SignedIn || event.change == Change::Unlocked) _signs = 0;
@@ -68,55 +84,71 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
         1000);
 }
 
-void CustomersWindows::heedLostClicks(int silence) {
+CustomersWindows::~CustomersWindows() {
+    _sessionChanges.disconnect();
+    _rights.setHands({});
+    std::error_code ignored;
+    std::filesystem::remove(_signFile, ignored);
+}
+
+void CustomersWindows::heedLostClicks() {
+    if (!_areLinked || _silence >= missedSigns) askWhoTouched();
+}
+
+void CustomersWindows::askWhoTouched() {
     // Nobody has clicked where nobody is.
-    const bool isTouched = !_logonScreen.isUserAway() && _hand.GetLastLocalTick() > _lastSign;
-    if (!isTouched || !(_areMissed || _silence >= silence)) return;
-    _areMissed = false;
-    _rights.doubt();
+    const auto lastSign = std::exchange(_lastSign, 0);
+    if (lastSign == 0 || _logonScreen.isUserAway() || _rights.isRefused()) return;
+    // Whose hands those were before this process, nobody knows.
+    LASTINPUTINFO last{sizeof last, 0};
+    const bool isTouchedBefore = lastSign < firstLook && GetLastInputInfo(&last) &&
+                                 static_cast<std::int32_t>(last.dwTime - static_cast<DWORD>(lastSign)) > 0;
+    if (isTouchedBefore || _hand.GetLastLocalTick() > lastSign) _rights.doubt();
 }
 
 void CustomersWindows::setLinked(bool areLinked) {
     // They may have crashed as soon as they had written it down.
     _rights.heed();
     _areLinked = areLinked;
+    _haveMet = false;
     _areNeeded |= areLinked;
     if (!areLinked) {
         _signs = 0;
         _rights.set(Obstacle::QuestionOpen, true);
-        heedLostClicks();
-        _areMissed = _lastSign != 0;
     }
     _silence = 0;
     look();
 }
 
-void CustomersWindows::missFormer() {
-    _lastSign = firstLook;
-    _areMissed = true;
-    // An agent's windows are still there until its next process begins. Others may have gone first, and
-    // nobody knows who has touched something since.
-    constexpr std::uint64_t longestStartMs = 3000;
-    LASTINPUTINFO last{sizeof last, 0};
-    const bool isTouched =
-        GetLastInputInfo(&last) &&
-        static_cast<std::int32_t>(last.dwTime - static_cast<DWORD>(firstLook - longestStartMs)) > 0;
-    if (_hasCustomer && isTouched && !_rights.isRefused()) _rights.doubt();
-}
-
 void CustomersWindows::hear() {
     if (!_areLinked) return;
-    // A technician may have ended the former ones under a click on "Pause".
-    if (_areMissed) heedLostClicks();
-    _areMissed = false;
-    _lastSign = GetTickCount64();
+    if (_haveMet) noteSign();
     ++_signs;
     if (std::exchange(_silence, 0) >= longestSilence || _signs == signsToPause) look();
 }
 
+void CustomersWindows::noteSign() {
+    _lastSign = GetTickCount64();
+    std::error_code ignored;
+    // Where nobody sits, the technician's hands are the only ones, and the next process can't tell them
+    // apart.
+    if (!_hasCustomer && !_rights.isSomebodyThere()) {
+        std::filesystem::remove(_signFile, ignored);
+        return;
+    }
+    // Empty, it has room on a full disk, too.
+    common::appendToOwnFile(_signFile, {});
+    std::filesystem::last_write_time(_signFile, std::filesystem::file_time_type::clock::now(), ignored);
+}
+
+void CustomersWindows::hearQuestions(bool areOpen, std::int64_t since) {
+    // A technician may have ended the former ones under a click on "Pause".
+    if (!std::exchange(_haveMet, true) && static_cast<std::uint64_t>(since) > _lastSign) askWhoTouched();
+    noteSign();
+    _rights.set(Obstacle::QuestionOpen, areOpen);
+}
+
 void CustomersWindows::watch() {
-    // This process may end before there are new ones.
-    if (_areMissed) heedLostClicks();
     if (_areLinked && ++_silence == longestSilence) look();
     if (_silence == longestHang) _onHanging();
     // Who comes back needs them again. Somebody may have ended the desktop's program, and not who sits there.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+#include <filesystem>
 #include <functional>
 
 #include "common/events/EventBus.h"
@@ -22,34 +24,30 @@ namespace solvane::service {
 // Lives on the main thread.
 class CustomersWindows {
 public:
-    // Rights and queue must outlive the object.
+    // Rights and queue must outlive the object. The file tells the process after a crash when the windows
+    // last spoke.
     CustomersWindows(consent::TechnicianRights& rights, bool hasCustomer, common::ITaskQueue& queue,
-                     std::function<void()> onGone, std::function<void()> onHanging);
-    ~CustomersWindows() {
-        _sessionChanges.disconnect();
-        _rights.setHands({});
-    }
+                     std::filesystem::path signs, std::function<void()> onGone,
+                     std::function<void()> onHanging);
+    ~CustomersWindows();
     CustomersWindows(const CustomersWindows&) = delete;
     CustomersWindows& operator=(const CustomersWindows&) = delete;
 
     void setLinked(bool areLinked);
-    // Those of the process before this one have gone with it.
-    void missFormer();
     // They say every second that they can be used, from the moment when they can be seen. Once the customer
     // has had the time for it, they count.
     void hear();
-    // As they say.
-    void setQuestions(bool areOpen) { _rights.set(consent::Obstacle::QuestionOpen, areOpen); }
+    // As they say, and since when they have been there, by GetTickCount64.
+    void hearQuestions(bool areOpen, std::int64_t since);
     // In windows that hang, or have gone. One of them may have been on "Pause".
-    void heedLostClicks() { heedLostClicks(longestSilence); }
+    void heedLostClicks();
     // So that nobody is there to see them.
     bool isUserAway() { return _logonScreen.isUserAway(); }
 
 private:
-    // In seconds. By then the system, too, says of a window that it does not answer.
-    static constexpr int longestSilence = 5;
-
-    void heedLostClicks(int silence);
+    // Whoever has touched anything since they last spoke.
+    void askWhoTouched();
+    void noteSign();
     // Every second.
     void watch();
     void look();
@@ -57,19 +55,20 @@ private:
     consent::TechnicianRights& _rights;
     const bool _hasCustomer;
     bool _areNeeded;
+    const std::filesystem::path _signFile;
     const std::function<void()> _onGone, _onHanging;
     const CQDMTerminalInputHookHelper _hand{this};
     LogonScreen _logonScreen;
     common::events::IEventBus::Connection _sessionChanges;
     bool _areLinked = false;
+    // It is known whether they are others than before.
+    bool _haveMet = false;
     int _signs = 0;
     // For how many seconds they have not spoken, and somebody has been without them.
     int _silence = 0;
     int _absence = 0;
-    // As GetTickCount64 was when they last spoke.
+    // As GetTickCount64 was when they last spoke; 0 where nobody can have clicked in vain.
     std::uint64_t _lastSign = 0;
-    // They have gone, and no others have spoken yet.
-    bool _areMissed = false;
     // When the customer had last no question for the control.
     std::uint64_t _unasked = GetTickCount64();
     std::uint64_t _unneededSince = GetTickCount64();

@@ -171,17 +171,13 @@ void Diagnostics::addSimulations() {
     const auto crash = [this](ApplicationType type) {
         // Whoever is away has crashed already, and is not to do it again on coming.
         return [this, type](const Arguments&) {
-            if (_ipcController.sendSync(type, persistence::json_serialize(DiagCommand{SimulateCrash{}})))
-                _lastCrash = Clock::now();
+            _ipcController.sendSync(type, persistence::json_serialize(DiagCommand{SimulateCrash{}}));
         };
     };
     const auto simulateInRemoteControl = [this](DiagCommand command) {
         return [this, command](const Arguments&) { _toRemoteControl(command); };
     };
-    // Before it is known here that the windows have gone, nobody would hear the customer's click on "Pause".
-    const auto isCrashKnown = [this] { return Clock::now() - _lastCrash > std::chrono::seconds(2); };
-    _unlisted["sim_crash_service"] = [this, isCrashKnown](const auto&) {
-        if (!isCrashKnown()) return _logger.warning("Another process has just crashed");
+    _unlisted["sim_crash_service"] = [this](const auto&) {
         _logger.info("simulate crash");
         std::raise(SIGSEGV);
     };
@@ -195,7 +191,6 @@ void Diagnostics::addSimulations() {
     _unlisted["enable_chat"] = [this](const auto&) {
         _params.setBool(param::ChatEnabled, true);
         // It comes back with the chat.
-        _lastCrash = Clock::now();
         send(ApplicationType::AttendedUi, {SimulateCrash{}});
     };
     _unlisted["sim_broken_datachannel"] = simulateInRemoteControl({SimulateBrokenDataChannel{}});
@@ -209,8 +204,7 @@ void Diagnostics::addSimulations() {
         _logger.error("Error Log Level Test Message");
         _logger.fatal("Fatal Log Level Test Message");
     };
-    _unlisted["sim_mainthread_stuck"] = [this, isCrashKnown](const auto& arguments) {
-        if (!isCrashKnown()) return _logger.warning("Another process has just crashed");
+    _unlisted["sim_mainthread_stuck"] = [this](const auto& arguments) {
         if (arguments.size() < 2)
             return reply("Missing argument: time in seconds for how long the applet needs to be stuck");
         const auto seconds = toInt(arguments[1]);

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <chrono>
 #include <functional>
 #include <map>
 #include <optional>
@@ -33,7 +32,6 @@ private:
     // The command's name comes first.
     using Arguments = std::vector<std::string>;
     using Commands = std::map<std::string, std::function<void(const Arguments&)>>;
-    using Clock = std::chrono::steady_clock;
     using DiagCommand = interprocess::ipcmessages::DiagCommand;
 
     // ISessionControllerClient
@@ -62,7 +60,6 @@ private:
     const RemoteControlRouter _toRemoteControl;
     common::Logger _logger{"Diagnostics"};
     std::optional<std::int32_t> _formerLogLevel;
-    Clock::time_point _lastCrash;
     // "help" shows the first. The others have something fail or crash, so they take the right that ends with
     // each question too.
     Commands _listed;

@@ -111,7 +111,6 @@ void ServiceApplication::onIpcClientConnected(const std::string& name) {
     if (name == helper::toString(ApplicationType::AttendedUi)) {
         _ipcController->send(ApplicationType::AttendedUi, persistence::json_serialize(_displayChange));
         _customersWindows.setLinked(true);
-        lookForOtherWindows();
     }
 }
 

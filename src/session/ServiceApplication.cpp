@@ -48,8 +48,6 @@ constexpr auto longestReading = std::chrono::seconds(30);
 constexpr std::int64_t statusCheckMs = 200, nextClientMs = 500, otherClientMs = 2000;
 // The process checker that had started the last process, if that has come to no end of its own.
 constexpr char watcherKey[] = "Watcher";
-// The windows that it had.
-constexpr char windowsKey[] = "Windows";
 
 // Whether the customer has to read of any.
 bool tellLostFiles(ChatLog& chat) {
@@ -114,6 +112,7 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _rcController(_session, [this](const IpcMessage& message) { sendToRemoteControl(message); }),
       _customersWindows(
           _rights, _sessionParams.hasCustomer(), *_taskQueue,
+          common::util::getModuleDirectory() / "windows-seen",
           [this] { _session.stopSession(common::AttendedStopReasonType::CustomerClose); }, endHangingWindows),
       _uiController(*_ipcController, _session, _rights, platform.getProxyAuthenticator()->connectivity()),
       _diagnostics(_session, _rights, _diagnosedParams, *_ipcController, _fileManager,
@@ -185,7 +184,7 @@ void ServiceApplication::setProxyHandlers(network::INetworkConnectivity& ownConn
 void ServiceApplication::addMessages() {
     constexpr auto ui = ApplicationType::AttendedUi;
     _messages.on<QuestionsOnScreen>(ui, [this](const QuestionsOnScreen& questions) {
-        _customersWindows.setQuestions(questions.areOpen);
+        _customersWindows.hearQuestions(questions.areOpen, questions.since);
         // The one whether the session is to end follows a click.
         _rights.heed();
     });
@@ -236,8 +235,7 @@ bool ServiceApplication::start() {
     auto& store = _answers.content();
     const auto watcher = std::to_string(processChecker);
     const auto former = store.getValue(watcherKey);
-    _hasFormerCrashed = !former.empty();
-    if (_hasFormerCrashed && former != watcher) {
+    if (!former.empty() && former != watcher) {
         // The computer may have signed the customer in again by itself, and nobody be there to be silent.
         _rights.distrustSilence();
         // All its programs have been ended at once, without a word: whoever has done that may have meant a
@@ -264,18 +262,6 @@ bool ServiceApplication::start() {
     // Where the clean-up after the main loop looks for it.
     if (_params.hasValue(param::NoDel)) _params.setBool(param::NoDel, true);
     return true;
-}
-
-// A click on "Pause" is lost with them where they end at the same time as the process that had them.
-void ServiceApplication::lookForOtherWindows() {
-    std::string windows;
-    for (const auto id : common::wts::FindProcessesByPath(
-             common::util::getModuleDirectory() / helper::GetExecutableName(ApplicationType::AttendedUi)))
-        windows += std::to_string(id) + ' ';
-    auto& store = _answers.content();
-    const bool areOthers = store.getValue(windowsKey) != windows;
-    if (areOthers) store.setValue(windowsKey, windows);
-    if (std::exchange(_hasFormerCrashed, false) && areOthers) _customersWindows.missFormer();
 }
 
 void ServiceApplication::initSession() {

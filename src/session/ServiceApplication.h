@@ -83,7 +83,6 @@ private:
     void addRemoteControlReports();
     void onFatalError(interprocess::ipcmessages::FatalError error);
     void onDisplayChanged(const interprocess::ipcmessages::DisplayChanged& change);
-    void lookForOtherWindows();
     void initSession();
     void beginSession();
     bool isAlone();
@@ -130,8 +129,6 @@ private:
     std::shared_ptr<rc::IRCApplication> _remoteControl;
     RcController _rcController;
     CustomersWindows _customersWindows;
-    // Without a word, and nobody has seen its windows since.
-    bool _hasFormerCrashed = false;
     // The last one, for a user interface that comes later.
     interprocess::ipcmessages::DisplayChanged _displayChange;
     UiController _uiController;

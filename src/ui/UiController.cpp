@@ -15,6 +15,8 @@ using helper::ApplicationType;
 
 namespace {
 
+const auto beginning = static_cast<std::int64_t>(GetTickCount64());
+
 // The service keeps it for itself.
 constexpr std::string_view diagnosticsPrefix = "/diag ";
 
@@ -62,7 +64,8 @@ UiController::UiController(IAppletUiProvider& provider, interprocess::IIpcContro
     _provider.setQuestionsHandler([answers = std::weak_ptr(_answers)](bool areOpen) {
         if (const auto controller = answers.lock())
             (*controller)
-                ->send(ApplicationType::Attended, persistence::json_serialize(QuestionsOnScreen{areOpen}));
+                ->send(ApplicationType::Attended,
+                       persistence::json_serialize(QuestionsOnScreen{areOpen, beginning}));
     });
 }
 

@@ -17,6 +17,8 @@ using namespace interprocess::ipcmessages;
 
 namespace {
 
+const auto beginning = static_cast<std::int64_t>(GetTickCount64());
+
 const char* toString(common::SystemMessage message) {
     static constexpr const char* names[] = {
         "None",
@@ -133,7 +135,7 @@ void PlayedCustomer::onIpcClientConnected(const std::string& name) {
     _outbox.onServiceConnected();
     // It asks again what it has to know.
     _question.reset();
-    tellService(QuestionsOnScreen{false});
+    tellService(QuestionsOnScreen{false, beginning});
 }
 
 void PlayedCustomer::onIpcClientMessageReceived(const ApplicationType& from, const std::string& json) {

@@ -482,6 +482,9 @@ TEST_CASE("Whoever touches the computer while all that could hear them has crash
     const auto windows = client.waitForProcess(userInterface), main = client.waitForProcess(service);
     for (const auto process : {windows, main}) kill(static_cast<pid_t>(process), SIGKILL);
     CustomerHand().click();
+    // Nor does whoever comes first and crashes as well forget it.
+    const auto next = client.waitForProcess(service, main);
+    kill(static_cast<pid_t>(next), SIGKILL);
     client.waitForProcess(userInterface, windows);
     CHECK(customer::sees("question RemoteControl"));
 }

@@ -27,6 +27,10 @@ namespace files = SolvaneProtocol::FileTransfer::FileBrowserCommands;
 
 namespace {
 
+std::int64_t now() {
+    return static_cast<std::int64_t>(GetTickCount64());
+}
+
 // Writes down whatever a command leads to.
 struct Witness final : ISessionControllerClient {
     explicit Witness(TestSession& test) : test(test) { test.session->addObserver(this); }
@@ -306,7 +310,7 @@ TEST_CASE("What the windows have only written down counts as soon as they are go
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
     CustomersWindows windows(
-        *test.rights, true, *test.scheduler.queue, [] {}, [] {});
+        *test.rights, true, *test.scheduler.queue, test.machine.folder() / "seen", [] {}, [] {});
     windows.setLinked(true);
     const auto no = GENERATE(No::Paused, No::Ended);
     test.clicks().add(no);
@@ -398,12 +402,13 @@ TEST_CASE("Where nobody has to sit, the windows are waited for as long as somebo
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
     CustomersWindows windows(
-        *test.rights, false, *test.scheduler.queue, [] { FAIL("The session ends"); }, [] {});
+        *test.rights, false, *test.scheduler.queue, test.machine.folder() / "seen",
+        [] { FAIL("The session ends"); }, [] {});
     // They may crash before anybody sees them.
     test.settle();
     CHECK_FALSE(test.rights->may(Right::SeeScreen));
     windows.setLinked(true);
-    windows.setQuestions(false);
+    windows.hearQuestions(false, {});
     // Nothing has been drawn yet; then there has to be time for a click, also for who has to open the screen.
     const auto needsTimeToPause = [&] {
         for (int sign = 0; sign < 3; ++sign) {
@@ -432,8 +437,9 @@ TEST_CASE("Windows that hang are as good as none, and make room for new ones in 
     int ends = 0;
     const MachineScreen screen;
     CustomersWindows windows(
-        *test.rights, true, *test.scheduler.queue, [] {}, [&] { ++ends; });
+        *test.rights, true, *test.scheduler.queue, test.machine.folder() / "seen", [] {}, [&] { ++ends; });
     windows.setLinked(true);
+    windows.hearQuestions(false, now());
     for (int second = 0; second < 60; ++second) {
         windows.hear();
         test.advance(1000);
@@ -451,6 +457,7 @@ TEST_CASE("Windows that hang are as good as none, and make room for new ones in 
     // What was clicked there is lost, perhaps a pause.
     windows.setLinked(false);
     windows.setLinked(true);
+    windows.hearQuestions(false, now());
     for (int sign = 0; sign < 3; ++sign) windows.hear();
     test.advance(10'000);
     CHECK_FALSE(test.rights->may(Right::SeeScreen));
@@ -462,12 +469,12 @@ TEST_CASE("Whoever has clicked where the windows had just been is asked in the n
     beginWithServedUser(test);
     const MachineScreen screen;
     CustomersWindows windows(
-        *test.rights, true, *test.scheduler.queue, [] {}, [] {});
+        *test.rights, true, *test.scheduler.queue, test.machine.folder() / "seen", [] {}, [] {});
     const auto areReplaced = [&](bool isTouched) {
         windows.setLinked(false);
         if (isTouched) touchMouse();
         windows.setLinked(true);
-        windows.setQuestions(false);
+        windows.hearQuestions(false, now());
         for (int sign = 0; sign < 3; ++sign) windows.hear();
         test.settle();
         return test.rights->may(Right::SeeScreen);
@@ -483,7 +490,7 @@ TEST_CASE(
     beginWithServedUser(test);
     const MachineScreen screen;
     CustomersWindows windows(
-        *test.rights, true, *test.scheduler.queue, [] {}, [] {});
+        *test.rights, true, *test.scheduler.queue, test.machine.folder() / "seen", [] {}, [] {});
     const auto askForZoe = [&] {
         test.rights->setAsker("Zoe");
         test.rights->require(Question::Control);
@@ -508,9 +515,9 @@ TEST_CASE("Nobody has behind a lock what may have been refused in windows that h
     test.receive(accepted({pickedUp("1", 1)}));
     const MachineScreen screen;
     CustomersWindows windows(
-        *test.rights, false, *test.scheduler.queue, [] {}, [] {});
+        *test.rights, false, *test.scheduler.queue, test.machine.folder() / "seen", [] {}, [] {});
     windows.setLinked(true);
-    windows.setQuestions(false);
+    windows.hearQuestions(false, {});
     const auto change = [&](common::SessionChangeEvent event) {
         common::events::EventBus::instance().post(
             std::make_shared<common::events::LogonSessionChangeEvent>(event));

@@ -102,9 +102,6 @@ TEST_CASE("The technician's commands are answered in the chat") {
     test.links.hasUi = true;
     test.type("/diag sim_crash_ui");
     CHECK(test.count<DiagCommand>() == 1);
-    // And nothing else fails at the same time: a click on "Pause" would be lost with both.
-    test.type("/diag sim_crash_service");
-    test.type("/diag sim_mainthread_stuck 100");
 
     // What was typed before is history.
     test.disconnect();

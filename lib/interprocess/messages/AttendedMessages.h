@@ -68,6 +68,8 @@ struct FileBrowserPermissionResponse {
 // whenever it changes.
 struct QuestionsOnScreen {
     bool areOpen = false;
+    // As GetTickCount64 was when these windows began.
+    std::int64_t since = 0;
 };
 
 // What the customer can stop now, as the gate has it. All that the windows show of it is made from this
