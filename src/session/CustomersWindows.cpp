@@ -65,8 +65,12 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
             using Change = common::SessionChangeEvent;
             // What they have just clicked may be lost, and nobody is asked behind a lock.
             if (event.change == Change::Locked) heedLostClicks();
-            _lastSign = 0;
             _logonScreen.heed(event.change);
+            // What has been touched so far was not in these windows.
+            if (_haveMet)
+                noteSign();
+            else
+                _lastSign = 0;
             _areNeeded |= event.change == Change::SignedIn;
             if (event.change == Change::SignedIn || event.change == Change::Unlocked) _signs = 0;
             look();
@@ -92,7 +96,7 @@ CustomersWindows::~CustomersWindows() {
 }
 
 void CustomersWindows::heedLostClicks() {
-    if (!_areLinked || _silence >= missedSigns) askWhoTouched();
+    if (!_haveMet || _silence >= missedSigns) askWhoTouched();
 }
 
 void CustomersWindows::askWhoTouched() {
@@ -132,7 +136,8 @@ void CustomersWindows::noteSign() {
     std::error_code ignored;
     // Where nobody sits, the technician's hands are the only ones, and the next process can't tell them
     // apart.
-    if (!_hasCustomer && !_rights.isSomebodyThere()) {
+    const bool isSomebodyThere = _hasCustomer || _lastSign - _hand.GetLastLocalTick() < leaveMs;
+    if (!isSomebodyThere || _logonScreen.isUserAway()) {
         std::filesystem::remove(_signFile, ignored);
         return;
     }
