@@ -13,8 +13,6 @@ namespace {
 constexpr int besideTitle = 140;
 // Somebody may have a very long name.
 constexpr int widest = 600;
-constexpr int titleHeight = 30;
-constexpr int sharingBarHeight = 40;
 
 } // namespace
 
@@ -31,8 +29,4 @@ int titleWidth(const QWidget& window) {
     font.setBold(true);
     const int room = window.screen()->availableGeometry().width() - besideTitle;
     return std::min({QFontMetrics(font).horizontalAdvance(title) + besideTitle, widest, room});
-}
-
-int highestBelowTitle(const QWidget& window) {
-    return window.screen()->availableGeometry().height() - titleHeight - sharingBarHeight;
 }

@@ -16,6 +16,7 @@
 #include "screen/input/Marker.h"
 #include "sysinfoapi.h"
 #include "widgets/Resources.h"
+#include "widgets/Room.h"
 #include "widgets/WindowStyle.h"
 #include "wingdi.h"
 #include "winuser.h"
@@ -205,6 +206,7 @@ std::unique_ptr<QApplication> createWindowApplication(int& argumentCount, char**
     // Who comes last is asked first.
     application->installEventFilter(new IgnoresStrangers(application.get()));
     application->installEventFilter(new IgnoresWhoTypesOn(*application));
+    keepWindowsInRoom(*application);
     auto font = QApplication::font();
     font.setPointSize(fontSize);
     QApplication::setFont(font);

@@ -15,8 +15,8 @@
 #include "widgets/Foreground.h"
 #include "widgets/OneClick.h"
 #include "widgets/OthersWork.h"
+#include "widgets/Room.h"
 #include "widgets/Texts.h"
-#include "widgets/Title.h"
 #include "widgets/chat/ChatText.h"
 #include "widgets/sharing/InFront.h"
 
@@ -165,8 +165,8 @@ void MainWindow::showAccess(const interprocess::ipcmessages::TechnicianAccess& a
 
 void MainWindow::openToWrite() {
     _sinceCovered.invalidate();
-    // The screen that it was on may have gone, or become smaller.
-    if (isVisible()) move(movedOnto(*screen(), frameGeometry()).topLeft());
+    // They may have left it at the edge.
+    if (isVisible()) bringIntoRoom(*this);
     bringCustomerTo(*this);
     comeForward(*this);
     activateWindow();
@@ -298,15 +298,11 @@ void MainWindow::showEvent(QShowEvent* event) {
         hide();
         return;
     }
-    // In the middle at first.
+    // At first in the middle, just above the sharing bar.
     QDialog::showEvent(event);
     if (_hasBeenShown) return;
     _hasBeenShown = true;
-    // The place to write is at its end.
-    const int highest = highestBelowTitle(*this);
-    setMinimumHeight(std::min(lowestWindow, highest));
-    resize(width(), std::min(height(), highest));
-    move(x(), screen()->availableGeometry().top() + highest - height());
+    move(x(), roomOn(*screen()).bottom());
 }
 
 void MainWindow::changeEvent(QEvent* event) {

@@ -14,6 +14,7 @@
 
 #include "widgets/Drawing.h"
 #include "widgets/Foreground.h"
+#include "widgets/Room.h"
 #include "widgets/Title.h"
 #include "widgets/sharing/InFront.h"
 #include "wingdi.h"
@@ -26,22 +27,19 @@ constexpr int logoSize = 64;
 constexpr int widestText = 300;
 
 // Over the middle of the window, or of the screen without one, if there is room. No question hides another
-// one, nor the buttons at the window's top, and none lies under the bar that stays in front, or under the
-// mouse.
+// one, nor the buttons at the window's top, and none lies under the mouse.
 QPoint findPlace(const Dialog& dialog, const QWidget* window) {
     constexpr int titleBar = 30;
     constexpr int buttons = 60;
-    const auto available = dialog.screen()->availableGeometry();
-    const auto size = dialog.size() + QSize(0, titleBar);
+    const auto room = roomOn(*(window ? window : &dialog)->screen());
+    const auto size = sizeWithFrame(dialog);
     QRect around({}, size);
-    around.moveCenter(available.center());
+    around.moveCenter(room.center());
     std::vector<QRect> taken;
     if (window) {
         around = window->geometry();
         taken.emplace_back(around.x(), around.y() - titleBar, around.width(), titleBar + buttons);
     }
-    if (const auto* const bar = dialog.parentWidget(); bar && bar->isVisible())
-        taken.push_back(bar->frameGeometry());
     // Who clicks on there has not answered, and somebody else may have laid the mouse.
     taken.emplace_back(QCursor::pos(), QSize(1, 1));
     for (const auto* const other : QApplication::topLevelWidgets()) {
@@ -56,11 +54,12 @@ QPoint findPlace(const Dialog& dialog, const QWidget* window) {
         for (const int y : {0, 1, -1, 2, -2, 3}) {
             const auto place = middle.translated(x, y * size.height());
             const auto isInTheWay = [&](const QRect& each) { return each.intersects(place); };
-            if (available.contains(place) && std::none_of(taken.begin(), taken.end(), isInTheWay))
+            if (room.contains(place) && std::none_of(taken.begin(), taken.end(), isInTheWay))
                 return place.topLeft();
         }
     }
-    return movedOnto(*dialog.screen(), middle).topLeft();
+    // The buttons count more than what lies below them.
+    return movedInto(room, middle.translated(0, size.height())).topLeft();
 }
 
 // Where the text needs several lines, they are about as long as each other.

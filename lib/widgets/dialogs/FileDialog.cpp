@@ -1,16 +1,12 @@
 #include "widgets/dialogs/FileDialog.h"
 
-#include <algorithm>
-
 #include <QAbstractButton>
 #include <QHeaderView>
 #include <QListView>
 #include <QPointer>
-#include <QScreen>
 #include <QStandardPaths>
 #include <QTreeView>
 
-#include "widgets/Title.h"
 #include "widgets/dialogs/Notice.h"
 
 namespace {
@@ -67,7 +63,5 @@ QFileDialog* createFileDialog(QWidget* parent) {
     }
     if (auto* const places = dialog->findChild<QListView*>("sidebar"))
         places->setMinimumWidth(places->sizeHintForColumn(0) + 2 * places->frameWidth());
-    dialog->resize(std::min(dialog->width(), dialog->screen()->availableGeometry().width()),
-                   std::min(dialog->height(), highestBelowTitle(*dialog)));
     return dialog;
 }

@@ -3,6 +3,7 @@
 #include <QKeyEvent>
 #include <QWidget>
 
+#include "widgets/Room.h"
 #include "widgets/sharing/InFront.h"
 
 namespace {
@@ -61,8 +62,7 @@ bool HurryGuard::eventFilter(QObject* watched, QEvent* event) {
         case QEvent::TouchBegin:
             // Who goes on where the customer has opened it has seen it.
             if (_turns != turnsToRead) return true;
-            if (!isWholeOnScreen(widget))
-                widget.move(movedOnto(*widget.screen(), widget.geometry()).topLeft());
+            if (!isWholeOnScreen(widget)) bringIntoRoom(widget);
             _turnsLeft = _turns;
             if (isKey) expectWriter();
             return true;

@@ -154,13 +154,6 @@ void keepPanelInFront(QWidget& panel) {
     keepInFront(panel);
 }
 
-QRect movedOnto(const QScreen& screen, QRect place) {
-    const auto all = screen.geometry();
-    place.moveBottomRight({std::min(place.right(), all.right()), std::min(place.bottom(), all.bottom())});
-    place.moveTopLeft({std::max(place.left(), all.left()), std::max(place.top(), all.top())});
-    return place;
-}
-
 Reach reachOf(const QWidget& part) {
     if (!isDesktopThere()) return Reach::There;
     const auto& window = *part.window();

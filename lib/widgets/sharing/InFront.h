@@ -1,7 +1,5 @@
 #pragma once
 
-class QRect;
-class QScreen;
 class QWidget;
 
 // Keeps a window above those of all other programs for as long as it lives, also above full-screen ones, and
@@ -24,7 +22,3 @@ bool canBeRead(const QWidget& window);
 
 // Whether another client's question has the keyboard.
 bool isAskedElsewhere();
-
-// The same place, or the next one where all of it is on the screen. Any program can say that taskbars leave
-// next to nothing of that.
-QRect movedOnto(const QScreen& screen, QRect place);

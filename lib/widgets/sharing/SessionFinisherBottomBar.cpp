@@ -12,6 +12,7 @@
 #include "system/ClientProcess.h"
 #include "widgets/Foreground.h"
 #include "widgets/OneClick.h"
+#include "widgets/Room.h"
 #include "widgets/Texts.h"
 #include "widgets/sharing/InFront.h"
 #include "wingdi.h"
@@ -192,7 +193,7 @@ void SessionFinisherBottomBar::place() {
         place.moveTop(available.top() + distanceFromEdge);
     else
         place.moveBottom(available.bottom() - distanceFromEdge);
-    place = movedOnto(screen, place);
+    place = movedInto(screen.geometry(), place);
     const int aside = _cover ? place.height() : -place.height();
     while (available.contains(place.translated(0, aside)) && isOtherBarAt(place.center()))
         place.translate(0, aside);

@@ -1,0 +1,92 @@
+#include "widgets/Room.h"
+
+#include <algorithm>
+
+#include <QApplication>
+#include <QScreen>
+#include <QTimer>
+#include <QWidget>
+#include <QWindow>
+
+namespace {
+
+constexpr int sharingBarHeight = 40;
+
+// Such as the sharing bar itself, a balloon that points at something, or a window that fills the screen.
+bool hasOwnPlace(const QWidget& window) {
+    return (window.windowFlags() & Qt::BypassWindowManagerHint) || window.windowType() == Qt::ToolTip ||
+           window.isMaximized();
+}
+
+class RoomKeeper final : public QObject {
+public:
+    explicit RoomKeeper(QApplication& application) : QObject(&application) {
+        // Each screen tells its changes by itself, and the system moves some windows, too.
+        constexpr int restMs = 100;
+        _rest.setSingleShot(true);
+        _rest.setInterval(restMs);
+        connect(&_rest, &QTimer::timeout, this, [] {
+            for (auto* const window : QApplication::topLevelWidgets()) {
+                if (window->isVisible() && !hasOwnPlace(*window)) bringIntoRoom(*window);
+            }
+        });
+        const auto wait = [this] { _rest.start(); };
+        const auto follow = [this, wait](const QScreen* screen) {
+            connect(screen, &QScreen::availableGeometryChanged, this, wait);
+        };
+        for (const auto* const screen : QGuiApplication::screens()) follow(screen);
+        connect(&application, &QGuiApplication::screenAdded, this, follow);
+        connect(&application, &QGuiApplication::screenRemoved, this, wait);
+        application.installEventFilter(this);
+    }
+
+protected:
+    // The widget has chosen its place by then, and nobody has seen it yet.
+    bool eventFilter(QObject* watched, QEvent* event) override {
+        if (event->type() != QEvent::Show || !watched->isWindowType()) return false;
+        auto* const window = QWidget::find(static_cast<QWindow*>(watched)->winId());
+        if (window && !hasOwnPlace(*window)) bringIntoRoom(*window);
+        return false;
+    }
+
+private:
+    QTimer _rest;
+};
+
+} // namespace
+
+QRect roomOn(const QScreen& screen) {
+    const auto all = screen.geometry();
+    auto room = screen.availableGeometry();
+    // Any program can say that taskbars leave next to nothing.
+    if (room.width() < all.width() / 2 || room.height() < all.height() / 2) room = all;
+    return room.adjusted(0, 0, 0, -sharingBarHeight);
+}
+
+QSize sizeWithFrame(const QWidget& window) {
+    // Unlike menus.
+    const bool hasFrame = window.windowType() == Qt::Window || window.windowType() == Qt::Dialog;
+    return window.frameSize().expandedTo(window.size() + (hasFrame ? QSize(4, 30) : QSize(0, 0)));
+}
+
+QRect movedInto(const QRect& room, QRect place) {
+    place.moveBottomRight({std::min(place.right(), room.right()), std::min(place.bottom(), room.bottom())});
+    place.moveTopLeft({std::max(place.left(), room.left()), std::max(place.top(), room.top())});
+    return place;
+}
+
+void bringIntoRoom(QWidget& window) {
+    // One that is not seen yet does not know its screen.
+    const auto* const screen = QGuiApplication::screenAt(window.frameGeometry().center());
+    const auto room = roomOn(screen ? *screen : *window.screen());
+    const auto frame = sizeWithFrame(window) - window.size();
+    const auto largest = room.size() - frame;
+    window.setMinimumSize(window.minimumSize().boundedTo(largest));
+    window.resize(window.size().boundedTo(largest));
+    const auto place = movedInto(room, {window.pos(), window.size() + frame}).topLeft();
+    if (place != window.pos()) window.move(place);
+}
+
+void keepWindowsInRoom(QApplication& application) {
+    new RoomKeeper(application);
+}
