@@ -167,8 +167,7 @@ void Answers::refuseAside(const std::string& user) {
 }
 
 void Answers::letHelperStay() {
-    const auto answer = find(lastCustomer(), technician(), Question::Control);
-    if (!technician().empty() && answer == Answer::None && isWelcome())
+    if (!technician().empty() && isWelcome())
         set(lastCustomer(), technician(), Question::Control, Answer::Yes);
 }
 
@@ -191,7 +190,6 @@ void Answers::pauseRefused() {
 
 void Answers::resume() {
     const auto user = lastCustomer();
-    if (!isPaused()) return;
     // Where nobody has to be asked, the click beside their name is enough.
     const bool isIn = !_hasCustomer || accessOf(asker(), false) == Access::Allowed;
     // Who pauses to type a password, and goes on with the same technician, has refused nobody.
@@ -241,7 +239,6 @@ void Answers::pass() {
 
 const std::string& Answers::show(Question question) {
     if (question == Question::Control) {
-        endWelcome(_customer);
         // They may leave without an answer.
         set(_customer, asker(), question, Answer::Open);
         save();
@@ -278,7 +275,7 @@ bool Answers::take(Question question, const std::optional<std::string>& id, Answ
     // A pause that is younger than the question outlives the yes, also the session.
     if (question == Question::Control && answer == Answer::Yes && !shown.hasPaused) {
         letIn(shown.user, shown.technician);
-        if (shown.user == lastCustomer() && shown.technician == asker()) resume();
+        if (shown.user == lastCustomer() && shown.technician == asker() && isPaused()) resume();
     }
     save();
     return true;
@@ -292,10 +289,11 @@ void Answers::refuse(Question question, const std::string& user) {
     // For whomever it was asked: somebody who has a yes may have done so under another name that looks like
     // their own.
     if (question == Question::Control) refuse(user);
-    if (question == Question::Files)
-        endYes([&](const Said& said) { return said.user == user && said.question == question; });
     // The system's own prompt is easily declined by mistake.
-    if (question == Question::Files || question == Question::UnattendedAccess) refuseAside(user);
+    if (question == Question::Files || question == Question::UnattendedAccess) {
+        refuseAside(user);
+        endYes([&](const Said& said) { return said.user == user && said.question == question; });
+    }
     // Who has asked meanwhile has the same answer.
     if (find(user, askerOf(question), question) == Answer::Open)
         set(user, askerOf(question), question, Answer::No);
@@ -320,23 +318,17 @@ Access Answers::accessOf(const std::string& technician, bool isAway) const {
     if (answer == Answer::No) return Access::Refused;
     if (isYes(answer) || isWelcome()) return Access::Allowed;
     // Nobody comes to where another user sits, or sat last, nor where somebody has left the question open.
-    const bool isOthers = _hasCustomer && lastCustomer() != firstCustomer();
-    if (isAway && !isOthers && !isLeftOpen() && !hasRefused()) return Access::Unasked;
+    if (isAway && isFor(lastCustomer()) && !isLeftOpen() && !hasRefused()) return Access::Unasked;
     return hasRefused() && !_hasCustomer ? Access::Refused : Access::Asked;
 }
 
 bool Answers::isLeftOpen() const {
-    return std::any_of(_record.said.begin(), _record.said.end(), [this](const Said& said) {
-        return said.user == lastCustomer() && said.question == Question::Control &&
-               said.answer == Answer::Open;
-    });
+    return hasSaid(lastCustomer(), Question::Control, [](Answer answer) { return answer == Answer::Open; });
 }
 
 bool Answers::hasRefusedFiles() const {
     return latest(Question::Files) != Answer::Yes &&
-           std::any_of(_record.said.begin(), _record.said.end(), [this](const Said& said) {
-               return said.user == _customer && said.question == Question::Files && !isYes(said.answer);
-           });
+           hasSaid(_customer, Question::Files, [](Answer answer) { return !isYes(answer); });
 }
 
 bool Answers::isLetIn(const std::string& user, const std::string& technician) const {
@@ -344,8 +336,12 @@ bool Answers::isLetIn(const std::string& user, const std::string& technician) co
 }
 
 bool Answers::isAnybodyLetIn() const {
-    return std::any_of(_record.said.begin(), _record.said.end(), [this](const Said& said) {
-        return said.user == _customer && said.question == Question::Control && isYes(said.answer);
+    return hasSaid(_customer, Question::Control, isYes);
+}
+
+bool Answers::hasSaid(const std::string& user, Question question, bool (*isMeant)(Answer)) const {
+    return std::any_of(_record.said.begin(), _record.said.end(), [&](const Said& said) {
+        return said.user == user && said.question == question && isMeant(said.answer);
     });
 }
 
@@ -359,7 +355,7 @@ bool Answers::isWelcome() const {
 }
 
 void Answers::endWelcome(const std::string& user) {
-    if (!_hasCustomer || user == firstCustomer()) _record.isAnybodyWelcome = false;
+    if (isFor(user)) _record.isAnybodyWelcome = false;
 }
 
 void Answers::endYes(const std::function<bool(const Said&)>& isMeant) {
@@ -404,8 +400,6 @@ void Answers::catchUp(const CustomersWord& word) {
 void Answers::heed(const CustomersWord& word) {
     catchUp(word);
     word.keepForNext();
-    // What that has written is no new one.
-    catchUp(word);
 }
 
 void Answers::forget() {

@@ -55,6 +55,8 @@ public:
     const std::string& lastCustomer() const { return _record.lastCustomer; }
     // Who has begun the session, and nobody before anybody has come.
     const std::string& firstCustomer() const { return _record.firstCustomer; }
+    // Who has begun the session has asked for help with their own desktop; an agent is there for everybody's.
+    bool isFor(const std::string& user) const { return !_hasCustomer || user == firstCustomer(); }
     // Nobody else has sat there.
     bool isOnlyCustomer() const { return _record.isOnlyCustomer; }
 
@@ -65,8 +67,8 @@ public:
     void say(const CustomersWord& word, No no);
     // Or may have said it.
     void doubt(const CustomersWord& word, No no);
-    // It was a pause for all, and its end is for whose name stood beside it. Each user has their own, and
-    // finds it again.
+    // Ends the pause that stands. It was one for all, and its end is for whose name stood beside it. Each
+    // user has their own, and finds it again.
     void resume();
     bool isPaused() const;
     // With an agent, who was refused waits for "Resume", also who comes after a no to somebody else.
@@ -160,6 +162,8 @@ private:
     const std::string& userOf(Question question) const {
         return question == Question::Control ? lastCustomer() : customer();
     }
+    // To anybody.
+    bool hasSaid(const std::string& user, Question question, bool (*isMeant)(Answer)) const;
     Answer find(const std::string& user, const std::string& technician, Question question) const;
     void set(const std::string& user, const std::string& technician, Question question, Answer answer);
     void letIn(const std::string& user, const std::string& technician);

@@ -151,9 +151,8 @@ void TechnicianRights::setCustomer(const std::string& user, bool isAway) {
         _word.keepRoom();
         _word.listen();
         if (!_hasCustomer) _answers.catchUp(_word);
-        heed();
     }
-    applyAnswers();
+    heed();
     _changed();
 }
 

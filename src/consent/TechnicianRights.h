@@ -131,8 +131,8 @@ public:
     bool isLeftOpen() const { return _answers.isLeftOpen(); }
     // Whether they may come back at any time, whoever has the session now.
     bool isAnybodyLetIn() const { return _answers.isAnybodyLetIn(); }
-    // Whose desktop the session may open by itself. Who has begun one has asked for help with their own.
-    bool isFor(const std::string& user) const { return !_hasCustomer || user == _answers.firstCustomer(); }
+    // Whose desktop the session may open by itself.
+    bool isFor(const std::string& user) const { return _answers.isFor(user); }
     // The same where somebody has sat there meanwhile: nobody gets another one's.
     bool isForLast(const std::string& user) const {
         return _answers.firstCustomer().empty() || user == _answers.lastCustomer();

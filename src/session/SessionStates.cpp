@@ -255,7 +255,8 @@ SessionController::State SessionController::askForRemoteControl(std::string tech
         send(ComposeRemoteControlPermissionResponse(true, true));
         return _machine.state();
     }
-    _rights.require(Question::Control) ? askCustomer() : remoteControlAnswered();
+    // The customer is asked as soon as the rights have changed.
+    if (!_rights.require(Question::Control)) remoteControlAnswered();
     return _machine.state();
 }
 

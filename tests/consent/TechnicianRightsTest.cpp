@@ -824,6 +824,26 @@ TEST_CASE("A no in another client pauses an agent's session, until they let some
     CHECK(gate.allowed() == "control files");
 }
 
+TEST_CASE("A no in another client is none to whom the customer has called by this one") {
+    Gate gate;
+    gate.meet("Paula", "Anna");
+    gate.word("Paula").add(No::Elsewhere);
+    gate.rights->heed();
+    CHECK(gate.allowed() == "control ");
+}
+
+TEST_CASE("A late yes of who has left ends no pause of who sits there by now") {
+    Gate gate;
+    gate.rights->setFirstCustomer("Paula");
+    gate.meet("Quentin", "Anna");
+    gate.rights->say(No::Paused);
+    gate.meet("Paula", "Anna");
+    const auto id = gate.rights->show(Question::Control);
+    gate.meet("Quentin", "Anna");
+    gate.rights->hear(Question::Control, Answer::Yes, id);
+    CHECK(gate.rights->stands(Obstacle::Paused));
+}
+
 TEST_CASE("Who works while a question waits is not silent, and may leave") {
     Gate gate(false);
     bool isSomebodyThere = true;
