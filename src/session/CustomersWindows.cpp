@@ -102,7 +102,7 @@ void CustomersWindows::heedLostClicks() {
 void CustomersWindows::askWhoTouched() {
     // Nobody has clicked where nobody is.
     const auto lastSign = std::exchange(_lastSign, 0);
-    if (lastSign == 0 || _logonScreen.isUserAway() || _rights.isRefused()) return;
+    if (lastSign == 0 || _rights.isRefused()) return;
     // Whose hands those were before this process, nobody knows.
     LASTINPUTINFO last{sizeof last, 0};
     const bool isTouchedBefore = lastSign < firstLook && GetLastInputInfo(&last) &&
@@ -132,12 +132,14 @@ void CustomersWindows::hear() {
 }
 
 void CustomersWindows::noteSign() {
-    _lastSign = GetTickCount64();
+    const auto now = GetTickCount64();
+    // Nobody can click where nobody is.
+    _lastSign = _logonScreen.isUserAway() ? 0 : now;
     std::error_code ignored;
     // Where nobody sits, the technician's hands are the only ones, and the next process can't tell them
     // apart.
-    const bool isSomebodyThere = _hasCustomer || _lastSign - _hand.GetLastLocalTick() < leaveMs;
-    if (!isSomebodyThere || _logonScreen.isUserAway()) {
+    const bool isSomebodyThere = _hasCustomer || now - _hand.GetLastLocalTick() < leaveMs;
+    if (!isSomebodyThere || _lastSign == 0) {
         std::filesystem::remove(_signFile, ignored);
         return;
     }

@@ -478,13 +478,24 @@ TEST_CASE("Whoever touches the computer while all that could hear them has crash
     const ScreenSession session("800x600");
     const auto& client = session.client;
     const ScreenPage page(session.backend);
-    Sight(page).moves();
-    const auto windows = client.waitForProcess(userInterface), main = client.waitForProcess(service);
-    for (const auto process : {windows, main}) kill(static_cast<pid_t>(process), SIGKILL);
-    CustomerHand().click();
-    // Nor does whoever comes first and crashes as well forget it.
-    const auto next = client.waitForProcess(service, main);
-    kill(static_cast<pid_t>(next), SIGKILL);
-    client.waitForProcess(userInterface, windows);
-    CHECK(customer::sees("question RemoteControl"));
+    const Sight sight(page);
+    sight.moves();
+    for (const bool isLocked : {false, true}) {
+        CAPTURE(isLocked);
+        const auto windows = client.waitForProcess(userInterface), main = client.waitForProcess(service);
+        for (const auto process : {windows, main}) kill(static_cast<pid_t>(process), SIGKILL);
+        CustomerHand().click();
+        if (isLocked) client.play("lock");
+        // Nor does whoever comes first and crashes as well forget it.
+        const auto next = client.waitForProcess(service, main);
+        kill(static_cast<pid_t>(next), SIGKILL);
+        client.waitForProcess(userInterface, windows);
+        if (isLocked) {
+            std::this_thread::sleep_for(3s);
+            client.play("unlock");
+        }
+        REQUIRE(customer::sees("question RemoteControl"));
+        customer::play("allow");
+        sight.moves();
+    }
 }
