@@ -13,9 +13,9 @@ namespace solvane::unattended {
 namespace {
 
 using consent::CustomersWord;
+using consent::longestRest;
 
 constexpr std::int64_t lookMs = 10'000;
-constexpr std::chrono::milliseconds longestRest = std::chrono::minutes(10);
 
 } // namespace
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <map>
 #include <optional>
@@ -31,6 +32,9 @@ enum class Access {
     Asked,
     Refused,
 };
+
+// Who has touched neither mouse nor keys for so long has gone.
+constexpr std::chrono::milliseconds longestRest = std::chrono::minutes(10);
 
 // Whom the customer lets in, and who waits for an answer. There is one rule: a no ends every yes, and only a
 // yes that follows lets anybody in again. With a PIN, that is a matter of each user of the computer; with an

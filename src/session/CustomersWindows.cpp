@@ -52,7 +52,8 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
       _signFile(std::move(signs)),
       _onGone(std::move(onGone)),
       _onHanging(std::move(onHanging)),
-      _lastSign(lastSignIn(_signFile)) {
+      _formerSign(lastSignIn(_signFile)),
+      _lastSign(_formerSign) {
     _logonScreen.look();
     // Who has begun the session answers; at a computer that nobody has to sit at, they may just leave.
     _rights.setHands([this] {
@@ -138,7 +139,8 @@ void CustomersWindows::noteSign() {
     std::error_code ignored;
     // Where nobody sits, the technician's hands are the only ones, and the next process can't tell them
     // apart.
-    const bool isSomebodyThere = _hasCustomer || now - _hand.GetLastLocalTick() < leaveMs;
+    const std::chrono::milliseconds rest(now - std::max(_hand.GetLastLocalTick(), _formerSign));
+    const bool isSomebodyThere = _hasCustomer || rest < consent::longestRest;
     if (!isSomebodyThere || _lastSign == 0) {
         std::filesystem::remove(_signFile, ignored);
         return;
