@@ -76,15 +76,23 @@ QRect movedInto(const QRect& room, QRect place) {
 }
 
 void bringIntoRoom(QWidget& window) {
+    constexpr char wishedPlace[] = "wishedPlace", wishedLeast[] = "wishedLeast", givenPlace[] = "givenPlace";
+    // Unless the customer has moved it since, it gets back what it had to give up.
+    if (const QRect now(window.pos(), window.size()); window.property(givenPlace).toRect() != now) {
+        window.setProperty(wishedPlace, now);
+        window.setProperty(wishedLeast, window.minimumSize());
+    }
+    const auto wish = window.property(wishedPlace).toRect();
     // One that is not seen yet does not know its screen.
-    const auto* const screen = QGuiApplication::screenAt(window.frameGeometry().center());
+    const auto* const screen = QGuiApplication::screenAt(wish.center());
     const auto room = roomOn(screen ? *screen : *window.screen());
     const auto frame = sizeWithFrame(window) - window.size();
     const auto largest = room.size() - frame;
-    window.setMinimumSize(window.minimumSize().boundedTo(largest));
-    window.resize(window.size().boundedTo(largest));
-    const auto place = movedInto(room, {window.pos(), window.size() + frame}).topLeft();
+    window.setMinimumSize(window.property(wishedLeast).toSize().boundedTo(largest));
+    window.resize(wish.size().boundedTo(largest));
+    const auto place = movedInto(room, {wish.topLeft(), window.size() + frame}).topLeft();
     if (place != window.pos()) window.move(place);
+    window.setProperty(givenPlace, QRect(place, window.size()));
 }
 
 void keepWindowsInRoom(QApplication& application) {

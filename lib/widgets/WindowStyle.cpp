@@ -33,7 +33,8 @@ void drawBox(QPainter* painter, const QRect& rect, const QBrush& fill, const QCo
 
 bool isDefaultButton(const QStyleOption* option) {
     const auto* const button = qstyleoption_cast<const QStyleOptionButton*>(option);
-    return button && (button->features & QStyleOptionButton::DefaultButton);
+    return button && (button->features & QStyleOptionButton::DefaultButton) &&
+           (option->state & QStyle::State_Enabled);
 }
 
 // Lies over whatever colour the button has.

@@ -117,19 +117,23 @@ TEST_CASE("The buttons that pause and end lie above every program, and the tray'
     CHECK(isChatActive());
 
     // A technician can change the screen, too.
+    const auto findChat = [] {
+        const auto text = outputOf("xdotool getactivewindow getwindowgeometry --shell");
+        const auto valueOf = [&](const std::string& name) {
+            const auto found = text.find(name + '=');
+            return found == std::string::npos ? -1 : std::stoi(text.substr(found + name.size() + 1));
+        };
+        return QRect(valueOf("X"), valueOf("Y"), valueOf("WIDTH"), valueOf("HEIGHT"));
+    };
+    const auto chat = findChat();
     runOnHost(
         "xrandr --newmode small 25 640 656 752 800 480 490 492 525; xrandr --addmode screen small; "
         "xrandr --output screen --mode small");
     CHECK(Installation::waitFor([&] { return !findEndButton(client).isNull(); }));
-    // The chat comes along.
-    CHECK(Installation::waitFor([] {
-        const auto chat = outputOf("xdotool getactivewindow getwindowgeometry --shell");
-        const auto valueOf = [&](const std::string& name) {
-            const auto found = chat.find(name + '=');
-            return found == std::string::npos ? 1000 : std::stoi(chat.substr(found + name.size() + 1));
-        };
-        return valueOf("X") + valueOf("WIDTH") <= 640 && valueOf("Y") + valueOf("HEIGHT") <= 480;
-    }));
+    // The chat comes along, and back.
+    CHECK(Installation::waitFor([&] { return QRect(0, 0, 640, 480).contains(findChat()); }));
+    runOnHost("xrandr --output screen --mode 1280x800");
+    CHECK(Installation::waitFor([&] { return findChat() == chat; }));
 }
 
 TEST_CASE("No program takes the buttons that pause and end away") {
