@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include <QApplication>
+#include <QMenu>
 #include <QScreen>
 #include <QTimer>
 #include <QWidget>
@@ -12,10 +13,12 @@ namespace {
 
 constexpr int sharingBarHeight = 40;
 
-// Such as the sharing bar itself, a balloon that points at something, or a window that fills the screen.
+// Such as the sharing bar itself, a balloon that points at something, the list below a field, or a window
+// that fills the screen.
 bool hasOwnPlace(const QWidget& window) {
+    const bool isList = window.windowType() == Qt::Popup && !qobject_cast<const QMenu*>(&window);
     return (window.windowFlags() & Qt::BypassWindowManagerHint) || window.windowType() == Qt::ToolTip ||
-           window.isMaximized();
+           isList || window.isMaximized();
 }
 
 class RoomKeeper final : public QObject {
@@ -36,6 +39,7 @@ public:
         };
         for (const auto* const screen : QGuiApplication::screens()) follow(screen);
         connect(&application, &QGuiApplication::screenAdded, this, follow);
+        connect(&application, &QGuiApplication::screenAdded, this, wait);
         connect(&application, &QGuiApplication::screenRemoved, this, wait);
         application.installEventFilter(this);
     }
@@ -76,23 +80,29 @@ QRect movedInto(const QRect& room, QRect place) {
 }
 
 void bringIntoRoom(QWidget& window) {
-    constexpr char wishedPlace[] = "wishedPlace", wishedLeast[] = "wishedLeast", givenPlace[] = "givenPlace";
-    // Unless the customer has moved it since, it gets back what it had to give up.
-    if (const QRect now(window.pos(), window.size()); window.property(givenPlace).toRect() != now) {
-        window.setProperty(wishedPlace, now);
+    constexpr char wishedPlace[] = "wishedPlace", wishedSize[] = "wishedSize", wishedLeast[] = "wishedLeast",
+                   given[] = "given";
+    // Unless the customer has changed it since, it gets back what it had to give up.
+    const auto former = window.property(given).toRect();
+    if (former.topLeft() != window.pos()) window.setProperty(wishedPlace, window.pos());
+    if (former.size() != window.size()) {
+        window.setProperty(wishedSize, window.size());
         window.setProperty(wishedLeast, window.minimumSize());
     }
-    const auto wish = window.property(wishedPlace).toRect();
+    const QRect wish(window.property(wishedPlace).toPoint(), window.property(wishedSize).toSize());
     // One that is not seen yet does not know its screen.
     const auto* const screen = QGuiApplication::screenAt(wish.center());
     const auto room = roomOn(screen ? *screen : *window.screen());
     const auto frame = sizeWithFrame(window) - window.size();
-    const auto largest = room.size() - frame;
-    window.setMinimumSize(window.property(wishedLeast).toSize().boundedTo(largest));
-    window.resize(wish.size().boundedTo(largest));
+    // A question has the size that its text needs.
+    if (window.minimumSize() != window.maximumSize()) {
+        const auto largest = room.size() - frame;
+        window.setMinimumSize(window.property(wishedLeast).toSize().boundedTo(largest));
+        window.resize(wish.size().boundedTo(largest));
+    }
     const auto place = movedInto(room, {wish.topLeft(), window.size() + frame}).topLeft();
     if (place != window.pos()) window.move(place);
-    window.setProperty(givenPlace, QRect(place, window.size()));
+    window.setProperty(given, QRect(place, window.size()));
 }
 
 void keepWindowsInRoom(QApplication& application) {

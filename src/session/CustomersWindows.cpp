@@ -66,12 +66,15 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
             using Change = common::SessionChangeEvent;
             // What they have just clicked may be lost, and nobody is asked behind a lock.
             if (event.change == Change::Locked) heedLostClicks();
+            const bool wasAway = _logonScreen.isUserAway();
             _logonScreen.heed(event.change);
-            // What has been touched so far was not in these windows.
-            if (_haveMet)
-                noteSign();
-            else
-                _lastSign = 0;
+            // What who has come or gone has touched so far was not in these windows.
+            if (_logonScreen.isUserAway() != wasAway) {
+                if (_haveMet)
+                    noteSign();
+                else
+                    _lastSign = 0;
+            }
             _areNeeded |= event.change == Change::SignedIn;
             if (event.change == Change::SignedIn || event.change == Change::Unlocked) _signs = 0;
             look();
@@ -136,11 +139,12 @@ void CustomersWindows::noteSign() {
     const auto now = GetTickCount64();
     // Nobody can click where nobody is.
     _lastSign = _logonScreen.isUserAway() ? 0 : now;
+    const auto lastTouch = std::max(_hand.GetLastLocalTick(), _formerSign);
+    const bool isSomebodyThere =
+        _hasCustomer || (lastTouch != 0 && std::chrono::milliseconds(now - lastTouch) < consent::longestRest);
     std::error_code ignored;
     // Where nobody sits, the technician's hands are the only ones, and the next process can't tell them
     // apart.
-    const std::chrono::milliseconds rest(now - std::max(_hand.GetLastLocalTick(), _formerSign));
-    const bool isSomebodyThere = _hasCustomer || rest < consent::longestRest;
     if (!isSomebodyThere || _lastSign == 0) {
         std::filesystem::remove(_signFile, ignored);
         return;
@@ -177,6 +181,7 @@ void CustomersWindows::watch() {
     }
     // Whoever sits there can't do without them.
     if (now - lastTouch < longestAbsence * 1000) return;
+    heedLostClicks();
     _areNeeded = false;
     _unneededSince = now;
     look();

@@ -67,9 +67,9 @@ private:
     // For how many seconds they have not spoken, and somebody has been without them.
     int _silence = 0;
     int _absence = 0;
-    // As GetTickCount64 was when they last spoke, to a process that has crashed, and at all; 0 where nobody
-    // can have clicked in vain.
+    // As GetTickCount64 was when they last spoke to the process before this one, which has crashed.
     const std::uint64_t _formerSign;
+    // And at all; 0 where nobody can have clicked in vain.
     std::uint64_t _lastSign;
     // When the customer had last no question for the control.
     std::uint64_t _unasked = GetTickCount64();

@@ -302,7 +302,7 @@ void MainWindow::showEvent(QShowEvent* event) {
     QDialog::showEvent(event);
     if (_hasBeenShown) return;
     _hasBeenShown = true;
-    move(x(), roomOn(*screen()).bottom());
+    move(x(), roomOn(*screen()).bottom() + 1 - sizeWithFrame(*this).height());
 }
 
 void MainWindow::changeEvent(QEvent* event) {
