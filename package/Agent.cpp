@@ -24,6 +24,7 @@
 #include "common/params/RegistryParams.h"
 #include "system/AgentPrograms.h"
 #include "system/Cleanup.h"
+#include "system/ClientProcess.h"
 #include "system/FileLock.h"
 #include "system/FileVersion.h"
 #include "system/PrivateText.h"
@@ -159,9 +160,10 @@ bool endRemoval(const std::wstring& serviceName) {
            common::serviceutils::deleteServiceEntry(serviceName);
 }
 
-// By common::util::commandRemoving.
+// By common::util::commandRemoving. Anybody may have a console open.
 bool isBeingCleared() {
-    return common::wts::FindProcessByName(L"cmd.exe") != common::wts::noProcess;
+    const auto all = common::wts::FindProcessesByPath(common::util::systemProgram("cmd.exe"));
+    return std::any_of(all.begin(), all.end(), helper::isTrusted);
 }
 
 // An agent that removes itself leaves its folder after some seconds, to whoever then clears it. That one

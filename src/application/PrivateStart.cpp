@@ -99,9 +99,11 @@ fs::path findCopy(const IParams& download, const std::string& origin) {
     for (fs::directory_iterator next(util::appletBaseFolder(), ignored); next != fs::directory_iterator();
          next.increment(ignored)) {
         const auto& folder = next->path();
+        // What could only be put aside may hold what others have left there.
+        if (folder.extension() != ".tmp") continue;
         const bool isSame = contentOf(folder / originFile) == origin || hasSessionOf(folder, download);
         if (isSame && isInUse(folder)) return folder;
-        if (isAbandoned(folder)) util::deleteFolderTree(folder, nullptr);
+        if (isAbandoned(folder)) util::removeFolder(folder);
     }
     return {};
 }

@@ -148,7 +148,8 @@ void LoginController::watchScreen() {
     if (touch != keptTouch() && _logonScreen.isUserAway())
         _safeStore.setValue(lastTouchKey, std::to_string(touch));
     const bool isSeen =
-        _isHelped && _rights.mayWithout(consent::Obstacle::TechnicianShows, consent::Right::SeeScreen);
+        _isHelped && _rights.mayWithout(consent::Obstacle::TechnicianShows, consent::Right::SeeScreen) &&
+        (_isPageThere || _rights.stands(consent::Obstacle::TechnicianShows));
     _unseen = isSeen ? 0 : _unseen + 1;
     if (_unseen < longestUnseen) return;
     _unseen = 0;

@@ -54,8 +54,8 @@ TEST_CASE("A screen that was opened for a technician is locked when they no long
     const auto logon = std::to_string(static_cast<int>(State::Logon));
     test.safeStore->setValue(param::WindowStationState, logon);
     test.safeStore->setValue("ScreenOpened", "1");
-    const LoginController controller(*test.session, *test.rights, *test.safeStore, *test.safeStore,
-                                     test.values, test.scheduler);
+    LoginController controller(*test.session, *test.rights, *test.safeStore, *test.safeStore, test.values,
+                               test.scheduler);
     auto isLockedAfter = [&, former = std::size_t{0}](int seconds) mutable {
         test.advance(seconds * 1000);
         const auto locks = log.find("locking station").size();
@@ -77,6 +77,14 @@ TEST_CASE("A screen that was opened for a technician is locked when they no long
     test.session->notify(&Client::onSessionControllerConnecting, true);
     CHECK(isLockedAfter(12));
     test.session->notify(&Client::onSessionControllerPickedUp);
+    // Their page has lost its picture for a moment, or they have closed it.
+    controller.setPageThere(false);
+    CHECK_FALSE(isLockedAfter(6));
+    controller.setPageThere(true);
+    CHECK_FALSE(isLockedAfter(12));
+    controller.setPageThere(false);
+    CHECK(isLockedAfter(12));
+    controller.setPageThere(true);
 
     // Its user has taken the password back.
     test.safeStore->removeValue("VDKV4CredentialsStored");

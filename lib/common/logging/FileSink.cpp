@@ -4,8 +4,10 @@
 #include <array>
 #include <chrono>
 #include <cstdio>
+#include <functional>
+#include <iterator>
+#include <map>
 #include <memory>
-#include <vector>
 
 #include "common/Folders.h"
 #include "common/OwnFile.h"
@@ -30,10 +32,11 @@ fs::path freeNameBeside(const fs::path& path) {
     }
 }
 
-// What has made way before.
-std::vector<fs::path> oldFilesOf(const fs::path& path) {
+// What has made way before, the latest first. Others may write there meanwhile, so each is asked for its time
+// once.
+auto oldFilesOf(const fs::path& path) {
     const auto beginning = path.stem().string() + '_';
-    std::vector<fs::path> files;
+    std::multimap<fs::file_time_type, fs::path, std::greater<>> files;
     std::error_code error;
     for (fs::directory_iterator file(path.parent_path(), error), end; !error && file != end;
          file.increment(error)) {
@@ -41,7 +44,9 @@ std::vector<fs::path> oldFilesOf(const fs::path& path) {
         const bool isNumbered = stem.size() > beginning.size() &&
                                 stem.compare(0, beginning.size(), beginning) == 0 &&
                                 stem.find_first_not_of("0123456789", beginning.size()) == std::string::npos;
-        if (isNumbered && file->path().extension() == ".log") files.push_back(file->path());
+        std::error_code gone;
+        if (isNumbered && file->path().extension() == ".log")
+            files.emplace(fs::last_write_time(file->path(), gone), file->path());
     }
     return files;
 }
@@ -53,16 +58,11 @@ void makeWay(const fs::path& path, std::uint32_t longest) {
     if (error || size <= longest) return;
     fs::rename(path, freeNameBeside(path), error);
 
-    auto old = oldFilesOf(path);
+    const auto old = oldFilesOf(path);
     if (old.size() <= FileSink::mostOldFiles) return;
-    const auto isNewer = [](const fs::path& one, const fs::path& other) {
-        std::error_code gone;
-        return fs::last_write_time(one, gone) > fs::last_write_time(other, gone);
-    };
-    std::sort(old.begin(), old.end(), isNewer);
-    std::for_each(old.begin() + FileSink::mostOldFiles, old.end(), [](const auto& file) {
+    std::for_each(std::next(old.begin(), FileSink::mostOldFiles), old.end(), [](const auto& file) {
         std::error_code ignored;
-        fs::remove(file, ignored);
+        fs::remove(file.second, ignored);
     });
 }
 
