@@ -215,14 +215,19 @@ int registerAgent(const fs::path& folder, const common::IParams& starter) {
 
 // An update that is cut short is taken back by its own process checker, so that one has to work here. As a
 // service that Windows has not started it ends at once. Another company's package may be trying it, too.
-void tryProcessChecker(const fs::path& staging) {
+bool doProgramsStart(const fs::path& programs, const fs::path& staging) {
     const auto folder = staging / "trial";
     fs::create_directory(folder);
-    const int code =
-        run(staging / "VeyradeskProcessChecker.exe",
-            L" -Service -ApplicationType 4 -WorkFolder " + text::quoted(text::toWide(folder.string())));
-    if (code != 0 && code != ERROR_ALREADY_EXISTS)
-        throw std::runtime_error("This package's programs do not start here, code " + std::to_string(code));
+    int code = -1;
+    try {
+        code = run(programs / "VeyradeskProcessChecker.exe", L" -Service -ApplicationType 4 -WorkFolder " +
+                                                                 text::quoted(text::toWide(folder.string())));
+    } catch (const std::runtime_error& failure) {
+        common::Logger("Update").error("%s", failure.what());
+    }
+    if (code == 0 || code == ERROR_ALREADY_EXISTS) return true;
+    common::Logger("Update").error("The programs in %s do not start here, code %d", programs.c_str(), code);
+    return false;
 }
 
 // It may have updated itself since this package was made.
@@ -368,10 +373,12 @@ void bringToWork(const std::wstring& serviceName, const fs::path& folder, const 
 
 // Those of this package, once they have shown that they start here.
 void bringPrograms(const fs::path& staging, const fs::path& folder) {
-    if (hasNewerPrograms(folder))
+    // Somebody may have taken one of them away since.
+    if (hasNewerPrograms(folder) && doProgramsStart(folder, staging))
         return common::Logger("Update").info("The programs there are newer, and stay");
     unpackPrograms(staging);
-    tryProcessChecker(staging);
+    if (!doProgramsStart(staging, staging))
+        throw std::runtime_error("This package's programs do not start here");
     replacePrograms(staging, folder);
 }
 
