@@ -421,6 +421,15 @@ TEST_CASE("Who installs an agent again repairs it") {
     spoil("DeviceToken", "wrong");
     CHECK(startAndInstall());
     CHECK(reach.service.tell("devices").find("\n2 ") == std::string::npos);
+
+    // Also by a package that is older than the agent, which has lost a program.
+    REQUIRE(reach.installs("1001", built("tools/next-updater.exe")));
+    REQUIRE(reach.isBack());
+    std::filesystem::remove(reach.folder() / library);
+    for (const auto* const program : {processChecker, agent})
+        kill(static_cast<pid_t>(reach.machine.waitForProcess(program)), SIGKILL);
+    CHECK(reach.installs("1001"));
+    CHECK(reach.isBack());
 }
 
 TEST_CASE("Who allows it in an agent's session has that agent installed again") {
