@@ -85,13 +85,11 @@ void bringIntoRoom(QWidget& window) {
     // Unless the customer has changed it since, it gets back what it had to give up.
     const auto former = window.property(given).toRect();
     if (former.topLeft() != window.pos()) window.setProperty(wishedPlace, window.pos());
-    if (former.size() != window.size()) {
-        window.setProperty(wishedSize, window.size());
-        window.setProperty(wishedLeast, window.minimumSize());
-    }
+    if (former.size() != window.size()) window.setProperty(wishedSize, window.size());
+    if (!former.isValid()) window.setProperty(wishedLeast, window.minimumSize());
     const QRect wish(window.property(wishedPlace).toPoint(), window.property(wishedSize).toSize());
     // One that is not seen yet does not know its screen.
-    const auto* const screen = QGuiApplication::screenAt(wish.center());
+    const auto* const screen = QGuiApplication::screenAt(QRect(wish.topLeft(), window.size()).center());
     const auto room = roomOn(screen ? *screen : *window.screen());
     const auto frame = sizeWithFrame(window) - window.size();
     // A question has the size that its text needs.

@@ -69,7 +69,7 @@ private:
     int _absence = 0;
     // As GetTickCount64 was when they last spoke to the process before this one, which has crashed.
     const std::uint64_t _formerSign;
-    // And at all; 0 where nobody can have clicked in vain.
+    // When they last spoke to any process; 0 where nobody can have clicked in vain.
     std::uint64_t _lastSign;
     // When the customer had last no question for the control.
     std::uint64_t _unasked = GetTickCount64();

@@ -27,6 +27,7 @@ constexpr char passwordKey[] = "VDKV4Password";
 constexpr char credentialsStoredKey[] = "VDKV4CredentialsStored";
 constexpr char takenBackKey[] = "ScreenTakenBack";
 constexpr char openedKey[] = "ScreenOpened";
+constexpr char pageGoneKey[] = "PageGone";
 
 constexpr std::int64_t loadPeriodMs = 500;
 constexpr int mostLoadChecks = 5;
@@ -141,15 +142,27 @@ LoginController::StationState LoginController::keptState() const {
     return static_cast<StationState>(_sessionStore.getInt(param::WindowStationState, 0));
 }
 
+void LoginController::setPageThere(bool isThere) {
+    if (isThere == isPageThere()) return;
+    if (isThere) return (void)_sessionStore.removeValue(pageGoneKey);
+    _sessionStore.setValue(pageGoneKey, "1");
+    // It may only be loaded anew.
+    _unseen = longestUnseen - longestBeginning;
+}
+
+bool LoginController::isPageThere() const {
+    return !_sessionStore.hasValue(pageGoneKey);
+}
+
 void LoginController::watchScreen() {
     openWhatIsLeft();
     // A technician could have the process crash before they use a key.
     const auto touch = lastTouch();
     if (touch != keptTouch() && _logonScreen.isUserAway())
         _safeStore.setValue(lastTouchKey, std::to_string(touch));
-    const bool isSeen =
-        _isHelped && _rights.mayWithout(consent::Obstacle::TechnicianShows, consent::Right::SeeScreen) &&
-        (_isPageThere || _rights.stands(consent::Obstacle::TechnicianShows));
+    const bool isSeen = _isHelped &&
+                        _rights.mayWithout(consent::Obstacle::TechnicianShows, consent::Right::SeeScreen) &&
+                        (isPageThere() || !_rights.may(consent::Right::SeeScreen));
     _unseen = isSeen ? 0 : _unseen + 1;
     if (_unseen < longestUnseen) return;
     _unseen = 0;
@@ -259,7 +272,7 @@ std::function<void()> LoginController::beginOpening(std::function<void()> next) 
 }
 
 bool LoginController::openWhatIsLeft() {
-    if (!_isHelped || !_isLeftToUs || _credentials.all().empty() || !mayOpen() ||
+    if (!_isHelped || !isPageThere() || !_isLeftToUs || _credentials.all().empty() || !mayOpen() ||
         !isUntouchedFor(longestReturn))
         return false;
     takeBack();

@@ -51,8 +51,8 @@ public:
     // The technician, who has taken the desktop, restarts the computer, and gets it back. That may still not
     // come about.
     void onRestart() { takeBack(GetTickCount64()); }
-    // Whether the technician's page still has its picture, once it had one.
-    void setPageThere(bool isThere) { _isPageThere = isThere; }
+    // Whether a picture reaches the technician's page. Before anybody has told, it does.
+    void setPageThere(bool isThere);
 
 private:
     using StationState = common::util::WindowStationState;
@@ -70,6 +70,8 @@ private:
     // How people have left the screen, which is how the session leaves it.
     void keepState(StationState state);
     StationState keptState() const;
+    // Also as a process before this one has heard.
+    bool isPageThere() const;
     // Every second.
     void watchScreen();
 
@@ -128,7 +130,6 @@ private:
     bool _isLeftToUs = false;
     // The service has told on this link that somebody helps.
     bool _isHelped = false;
-    bool _isPageThere = true;
     // For how many seconds the technician has not seen the screen. Below zero, the windows that let them are
     // still to come.
     int _unseen;

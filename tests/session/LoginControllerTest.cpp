@@ -77,13 +77,13 @@ TEST_CASE("A screen that was opened for a technician is locked when they no long
     test.session->notify(&Client::onSessionControllerConnecting, true);
     CHECK(isLockedAfter(12));
     test.session->notify(&Client::onSessionControllerPickedUp);
-    // Their page has lost its picture for a moment, or they have closed it.
+    // Their page is loaded anew, or they have closed it.
     controller.setPageThere(false);
-    CHECK_FALSE(isLockedAfter(6));
+    CHECK_FALSE(isLockedAfter(25));
     controller.setPageThere(true);
-    CHECK_FALSE(isLockedAfter(12));
+    CHECK_FALSE(isLockedAfter(60));
     controller.setPageThere(false);
-    CHECK(isLockedAfter(12));
+    CHECK(isLockedAfter(35));
     controller.setPageThere(true);
 
     // Its user has taken the password back.
@@ -140,7 +140,11 @@ TEST_CASE("A stored sign-in opens nothing that somebody has closed since the ses
     };
     clientLocks();
     happens(Change::Locked);
-    CHECK(isUsedAtPickUp());
+    process->setPageThere(false);
+    CHECK_FALSE(isUsedAtPickUp());
+    process->setPageThere(true);
+    test.advance(1000);
+    CHECK(isUsed());
     // Whoever has just touched it may come back, also where another process has seen that.
     clientLocks();
     happens(Change::Locked);
