@@ -21,6 +21,37 @@ bool hasOwnPlace(const QWidget& window) {
            isList || window.isMaximized();
 }
 
+constexpr char wishedPlace[] = "wishedPlace", wishedSize[] = "wishedSize", wishedLeast[] = "wishedLeast",
+               given[] = "given";
+
+// What the customer has changed since: a window gets back only what it had to give up.
+void noteWish(QWidget& window) {
+    const auto former = window.property(given).toRect();
+    // A desktop may move it by its frame, too.
+    constexpr int frame = 40;
+    const bool isMoved = !former.isValid() || (former.topLeft() - window.pos()).manhattanLength() > frame;
+    if (isMoved) window.setProperty(wishedPlace, window.pos());
+    if (former.size() != window.size()) window.setProperty(wishedSize, window.size());
+    if (!former.isValid()) window.setProperty(wishedLeast, window.minimumSize());
+}
+
+void place(QWidget& window) {
+    const QRect wish(window.property(wishedPlace).toPoint(), window.property(wishedSize).toSize());
+    // One that is not seen yet does not know its screen.
+    const auto* const screen = QGuiApplication::screenAt(QRect(wish.topLeft(), window.size()).center());
+    const auto room = roomOn(screen ? *screen : *window.screen());
+    const auto frame = sizeWithFrame(window) - window.size();
+    // A question has the size that its text needs.
+    if (window.minimumSize() != window.maximumSize()) {
+        const auto largest = room.size() - frame;
+        window.setMinimumSize(window.property(wishedLeast).toSize().boundedTo(largest));
+        window.resize(wish.size().boundedTo(largest));
+    }
+    const auto place = movedInto(room, {wish.topLeft(), window.size() + frame}).topLeft();
+    if (place != window.pos()) window.move(place);
+    window.setProperty(given, QRect(place, window.size()));
+}
+
 class RoomKeeper final : public QObject {
 public:
     explicit RoomKeeper(QApplication& application) : QObject(&application) {
@@ -28,12 +59,15 @@ public:
         constexpr int restMs = 100;
         _rest.setSingleShot(true);
         _rest.setInterval(restMs);
-        connect(&_rest, &QTimer::timeout, this, [] {
-            for (auto* const window : QApplication::topLevelWidgets()) {
-                if (window->isVisible() && !hasOwnPlace(*window)) bringIntoRoom(*window);
-            }
-        });
-        const auto wait = [this] { _rest.start(); };
+        const auto forAll = [](void (*order)(QWidget&)) {
+            for (auto* const window : QApplication::topLevelWidgets())
+                if (window->isVisible() && !hasOwnPlace(*window)) order(*window);
+        };
+        connect(&_rest, &QTimer::timeout, this, [forAll] { forAll(place); });
+        const auto wait = [this, forAll] {
+            if (!_rest.isActive()) forAll(noteWish);
+            _rest.start();
+        };
         const auto follow = [this, wait](const QScreen* screen) {
             connect(screen, &QScreen::availableGeometryChanged, this, wait);
         };
@@ -80,27 +114,8 @@ QRect movedInto(const QRect& room, QRect place) {
 }
 
 void bringIntoRoom(QWidget& window) {
-    constexpr char wishedPlace[] = "wishedPlace", wishedSize[] = "wishedSize", wishedLeast[] = "wishedLeast",
-                   given[] = "given";
-    // Unless the customer has changed it since, it gets back what it had to give up.
-    const auto former = window.property(given).toRect();
-    if (former.topLeft() != window.pos()) window.setProperty(wishedPlace, window.pos());
-    if (former.size() != window.size()) window.setProperty(wishedSize, window.size());
-    if (!former.isValid()) window.setProperty(wishedLeast, window.minimumSize());
-    const QRect wish(window.property(wishedPlace).toPoint(), window.property(wishedSize).toSize());
-    // One that is not seen yet does not know its screen.
-    const auto* const screen = QGuiApplication::screenAt(QRect(wish.topLeft(), window.size()).center());
-    const auto room = roomOn(screen ? *screen : *window.screen());
-    const auto frame = sizeWithFrame(window) - window.size();
-    // A question has the size that its text needs.
-    if (window.minimumSize() != window.maximumSize()) {
-        const auto largest = room.size() - frame;
-        window.setMinimumSize(window.property(wishedLeast).toSize().boundedTo(largest));
-        window.resize(wish.size().boundedTo(largest));
-    }
-    const auto place = movedInto(room, {wish.topLeft(), window.size() + frame}).topLeft();
-    if (place != window.pos()) window.move(place);
-    window.setProperty(given, QRect(place, window.size()));
+    noteWish(window);
+    place(window);
 }
 
 void keepWindowsInRoom(QApplication& application) {

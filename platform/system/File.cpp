@@ -176,11 +176,15 @@ BOOL ReplaceFileW(LPCWSTR replaced, LPCWSTR replacement, LPCWSTR backup, DWORD, 
     struct stat old {};
     if (stat(target.c_str(), &old) != 0) return failFromErrno();
     if (isInUse(backup ? text::toUtf8(backup) : target)) return platform::succeeded(ERROR_ACCESS_DENIED);
+    // Whoever may write there can put a link in its place.
+    const int file = open(source.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+    if (file < 0) return failFromErrno();
     // Who may not give a file away keeps it, and with it the rights that it was made with.
-    if (chown(source.c_str(), old.st_uid, old.st_gid) == 0) {
+    if (fchown(file, old.st_uid, old.st_gid) == 0) {
         const mode_t others = old.st_mode & S_IXOTH ? S_IRWXO : 0;
-        chmod(source.c_str(), (old.st_mode & (S_IRWXU | S_IRWXG | others)) | S_IRUSR | S_IWUSR);
+        fchmod(file, (old.st_mode & (S_IRWXU | S_IRWXG | others)) | S_IRUSR | S_IWUSR);
     }
+    close(file);
     if (backup) {
         const auto former = text::toUtf8(backup);
         unlink(former.c_str());

@@ -133,7 +133,11 @@ TEST_CASE("The buttons that pause and end lie above every program, and the tray'
     // The chat comes along, and back.
     CHECK(Installation::waitFor([&] { return QRect(0, 0, 640, 480).contains(findChat()); }));
     runOnHost("xrandr --output screen --mode 1280x800");
-    CHECK(Installation::waitFor([&] { return findChat() == chat; }));
+    // The desktop's program may move it by its frame.
+    CHECK(Installation::waitFor([&] {
+        const auto now = findChat();
+        return now.size() == chat.size() && (now.topLeft() - chat.topLeft()).manhattanLength() < 40;
+    }));
 }
 
 TEST_CASE("No program takes the buttons that pause and end away") {
