@@ -373,13 +373,10 @@ void bringToWork(const std::wstring& serviceName, const fs::path& folder, const 
 
 // Those of this package, once they have shown that they start here.
 void bringPrograms(const fs::path& staging, const fs::path& folder) {
-    unpackPrograms(staging);
     // Somebody may have taken one of them away since.
-    const bool areWhole =
-        std::all_of(fs::directory_iterator(staging), fs::directory_iterator(),
-                    [&](auto& program) { return fs::exists(folder / program.path().filename()); });
-    if (hasNewerPrograms(folder) && areWhole && doProgramsStart(folder, staging))
+    if (hasNewerPrograms(folder) && doProgramsStart(folder, staging))
         return common::Logger("Update").info("The programs there are newer, and stay");
+    unpackPrograms(staging);
     if (!doProgramsStart(staging, staging))
         throw std::runtime_error("This package's programs do not start here");
     replacePrograms(staging, folder);

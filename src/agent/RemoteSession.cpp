@@ -195,6 +195,10 @@ void RemoteSession::stopForGood(StopType type, std::function<void()> done) {
     _application->stopSession(type);
 }
 
+void RemoteSession::closeScreen() {
+    if (_application) _application->closeScreen();
+}
+
 void RemoteSession::release() {
     _isForGood = true;
     _application.reset();

@@ -58,6 +58,8 @@ public:
     // The same for an agent that ends: what follows is up to the next one. `done` is called once nothing of
     // the session is left to do.
     void stopForGood(StopType type, std::function<void()> done);
+    // One that is open for the technician alone. Nobody may be left soon who would do it.
+    void closeScreen();
     // At last.
     void release();
     // Nobody goes on with the session then.

@@ -241,6 +241,7 @@ void UnattendedApplication::quit(const StopReason& reason) {
     }
     if (std::exchange(_isQuitting, true)) return;
     if (_link) _link->stop(reason.type);
+    if (reason.type == UnattendedStopReasonType::ProcessCheckerInitiatedStop) _session.closeScreen();
     _session.stopForGood(sessionReason(reason.type), [this] { push([this] { letGo(); }); });
     push([this] { letGo(); }, longestLeaveMs);
 }

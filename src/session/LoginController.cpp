@@ -166,14 +166,19 @@ void LoginController::watchScreen() {
     _unseen = isSeen ? 0 : _unseen + 1;
     if (_unseen < longestUnseen) return;
     _unseen = 0;
+    closeScreen();
+}
+
+void LoginController::closeScreen() {
     // Whom it was opened for is still away. Somebody may have come while a process began, whom nobody has
     // told this one of.
     const bool isOpened = _sessionStore.hasValue(openedKey) && common::util::isUserAway(keptState()) &&
                           !common::util::isUserAway(common::util::getConsoleLogonState());
     if (!isOpened) return;
     _logger.info("The technician no longer sees the screen that was opened for them");
-    // Once they are back, they may open it again.
+    // Once they are back, they may open it again, also by the next process.
     _isLeftToUs = true;
+    if (awaitedRestart() == 0) _sessionStore.removeValue(takenBackKey);
     _tried.clear();
     restoreStation(StationState::Lock);
 }

@@ -51,6 +51,8 @@ public:
     // The technician, who has taken the desktop, restarts the computer, and gets it back. That may still not
     // come about.
     void onRestart() { takeBack(GetTickCount64()); }
+    // One that was opened for the technician. Nobody may be left soon who would do it.
+    void closeScreen();
     // Whether a picture reaches the technician's page. Before anybody has told, it does.
     void setPageThere(bool isThere);
 

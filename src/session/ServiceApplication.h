@@ -60,6 +60,7 @@ public:
     void onLocalSocketMessage(const std::string& error) override;
     // For the agent, which hears of the end through its delegate.
     void stopSession(common::AttendedStopReasonType type) { _session.stopSession(type); }
+    void closeScreen() { _loginController.closeScreen(); }
     // By the session's servers.
     bool isAccepted() const { return _session.isAccepted(); }
     // It has stopped to begin anew, and another technician comes instead: he must not find what was kept for

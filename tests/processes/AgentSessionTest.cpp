@@ -8,6 +8,8 @@
 #include <catch2/catch.hpp>
 
 #include "consent/CustomersWord.h"
+#include "platform/state/Accounts.h"
+#include "support/ActAs.h"
 #include "support/Contents.h"
 #include "support/Customer.h"
 #include "support/CustomerHand.h"
@@ -15,6 +17,8 @@
 #include "support/ReachedAgent.h"
 #include "support/SecretSearch.h"
 #include "support/UserProxy.h"
+#include "system/Services.h"
+#include "text/Text.h"
 
 namespace {
 
@@ -304,6 +308,18 @@ TEST_CASE("The screen that a technician has opened is open as long as they see i
     REQUIRE(customer::sees("system RemoteControlConnected Anna"));
     reach.servers.tell("refuse");
     reach.servers.tell("cut");
+    CHECK(reach.isScreen("locked"));
+
+    // Who stops the service leaves nobody who would close it.
+    reach.servers.tell("back");
+    REQUIRE(reach.isScreen("active"));
+    const auto services = client.play("services");
+    const auto name = services.substr(services.find("VDKRemoteSupport_"));
+    {
+        const ActAs administrator(platform::systemIdentity());
+        REQUIRE(
+            common::serviceutils::StopService(text::toWide(name.substr(0, name.find(' '))), client.folder()));
+    }
     CHECK(reach.isScreen("locked"));
 }
 
