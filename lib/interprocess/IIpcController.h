@@ -17,7 +17,8 @@ public:
     using ConnectedCallback = std::function<void(bool connected)>;
 
     virtual bool start() = 0;
-    // A message for a process that is not there yet waits for it. Only an empty text is refused.
+    // A message for a process that is not there, or no longer, waits for the next one. What a process has not
+    // read at its end goes with it. Only an empty text is refused.
     virtual bool send(const helper::ApplicationType& to, const std::string& json) = 0;
     // Sees to it that there is a link to processes of this kind, now and after it was lost.
     virtual void connectToService(const std::string& name, ConnectedCallback done) = 0;

@@ -1,6 +1,7 @@
 #include "interprocess/IpcLocalSocketController.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 #include <boost/assert.hpp>
@@ -230,7 +231,10 @@ void IpcLocalSocketController::onHello(Kind kind, int number) {
     if (peer.isLinked) {
         _logger->info("replacing existing socket from %s to %s", _name.c_str(), helper::toString(kind));
     }
-    if (peer.socket) peer.socket->disable();
+    if (peer.socket) {
+        takeBack(peer);
+        peer.socket->disable();
+    }
     peer.socket = stranger.mapped();
     peer.socketNumber = number;
     onLinked(kind);
@@ -254,6 +258,7 @@ void IpcLocalSocketController::onDisconnected(Kind kind, int number) {
     _logger->debug("onDisconnected from %s", helper::toString(kind));
     peer.isLinked = false;
     peer.checksSinceLoss = 0;
+    takeBack(peer);
     if (howToConnect(kind) == ConnectMode::Connect) {
         want(kind);
         peer.nextAttempt = Clock::now() + pauseAfterLoss;
@@ -286,6 +291,13 @@ void IpcLocalSocketController::sendWaiting(Peer& peer, Level level) {
         peer.waiting.pop_front();
         _lastProgress = Clock::now();
     }
+}
+
+void IpcLocalSocketController::takeBack(Peer& peer) {
+    auto unwritten = peer.socket->takeUnwritten();
+    for (const auto& json : unwritten) peer.waitingBytes += json.size();
+    std::move(peer.waiting.begin(), peer.waiting.end(), std::back_inserter(unwritten));
+    peer.waiting = std::move(unwritten);
 }
 
 void IpcLocalSocketController::want(Kind kind) {

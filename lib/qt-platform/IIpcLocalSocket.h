@@ -1,5 +1,6 @@
 #pragma once
 
+#include <deque>
 #include <functional>
 #include <memory>
 #include <string>
@@ -30,6 +31,9 @@ public:
     // written the message; otherwise true only says that it was handed over. Messages leave in the order of
     // the calls.
     virtual bool writeData(const std::string& message, bool synchronous) = 0;
+    // What was handed over and can't be written any more, since the other end has gone. From then on it is
+    // the caller's again. Not for handlers.
+    virtual std::deque<std::string> takeUnwritten() { return {}; }
 
     virtual void setMessageHandler(MessageHandler handler) = 0;
     // For the message handler: until it goes, so many bytes count as not dealt with. While they are many,

@@ -101,15 +101,24 @@ bool IpcLocalSocket::writeData(const std::string& message, bool synchronous) {
         qCCritical(category) << "A message of" << message.size() << "bytes is too long to be sent";
         return false;
     }
-    auto write = [this, bytes = std::move(bytes)] { internalWrite(bytes); };
-    if (!synchronous) return post(this, category(), "internalWrite", std::move(write));
+    if (!synchronous) {
+        const std::lock_guard lock(_unwrittenMutex);
+        _unwritten.push_back(message);
+        return post(this, category(), "writeNext", [this, bytes = std::move(bytes)] { writeNext(bytes); });
+    }
 
+    auto write = [this, bytes = std::move(bytes)] { internalWrite(bytes); };
     if (QThread::currentThread() == thread()) {
         write();
         return true;
     }
     return thread()->isRunning() &&
            QMetaObject::invokeMethod(this, std::move(write), Qt::BlockingQueuedConnection);
+}
+
+std::deque<std::string> IpcLocalSocket::takeUnwritten() {
+    const std::lock_guard lock(_unwrittenMutex);
+    return std::exchange(_unwritten, {});
 }
 
 void IpcLocalSocket::setMessageHandler(MessageHandler handler) {
@@ -166,6 +175,14 @@ void IpcLocalSocket::internalWrite(const QByteArray& message) {
     _socket->write(message);
     _socket->flush();
     _unread.set(_socket->bytesToWrite());
+}
+
+// Only a write tells for certain that the other end has gone: this thread may not have come to the news yet.
+void IpcLocalSocket::writeNext(const QByteArray& message) {
+    const std::lock_guard lock(_unwrittenMutex);
+    if (!_connected || _unwritten.empty()) return;
+    internalWrite(message);
+    if (_connected) _unwritten.pop_front();
 }
 
 // Before a word is said: somebody else may have taken the name.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <deque>
 #include <mutex>
 #include <string>
 #include <string_view>
@@ -34,6 +35,7 @@ public:
     bool isPending() const override;
     bool writeData(const std::string& message) override;
     bool writeData(const std::string& message, bool synchronous) override;
+    std::deque<std::string> takeUnwritten() override;
     void setMessageHandler(MessageHandler handler) override;
     std::shared_ptr<void> holdBack(std::size_t bytes) override { return _backlog->add(bytes); }
     void setTargetHandler(EventHandler handler) override;
@@ -52,6 +54,7 @@ private:
     // On the Qt thread.
     void internalConnect();
     void internalWrite(const QByteArray& message);
+    void writeNext(const QByteArray& message);
     void onConnected();
     void onDisconnected();
     void onError(QLocalSocket::LocalSocketError error);
@@ -77,6 +80,9 @@ private:
     const std::string _socketName;
     std::string _target;
     mutable std::mutex _targetMutex;
+    // Handed over by the asynchronous calls.
+    std::deque<std::string> _unwritten;
+    std::mutex _unwrittenMutex;
     std::atomic<bool> _enabled{true};
     std::atomic<bool> _pending{true};
     std::atomic<bool> _connected;

@@ -67,7 +67,8 @@ std::unique_ptr<interprocess::IIpcController> makeController(const std::string& 
 class LinkedProcess final : private interprocess::IIpcControllerClient {
 public:
     LinkedProcess(const std::string& name, common::ITaskScheduler& scheduler, IIpcQtSocketPlugin& qt)
-        : _controller(makeController(name, scheduler, qt)),
+        : _qt(qt),
+          _controller(makeController(name, scheduler, qt)),
           _queue(scheduler.createTaskQueue("LinkedProcess")) {
         _controller->addObserver(this);
         _controller->start();
@@ -97,6 +98,14 @@ private:
         if (order == "greet") _greeted = name;
         if (order == "disconnect") _controller->disconnectApplication(kind, true);
         if (order == "count") count(kind);
+        if (order == "rest") rest(name + "_test");
+    }
+    // The sockets' thread learns nothing for a while, as when it looks at who has connected.
+    void rest(const std::string& ownEndpoint) {
+        _visit = _qt.createIpcLocalSocket(ownEndpoint, ownEndpoint, [](IIpcLocalSocket*, const std::string&) {
+            writeLine(Line, "resting");
+            std::this_thread::sleep_for(1s);
+        });
     }
     // Sends numbers, two hundred a second.
     void count(Kind kind) {
@@ -120,6 +129,8 @@ private:
         writeLine(Line, std::string("message ") + helper::toString(from) + " " + json);
     }
 
+    IIpcQtSocketPlugin& _qt;
+    QtOwned<IIpcLocalSocket> _visit;
     const std::unique_ptr<interprocess::IIpcController> _controller;
     std::unique_ptr<common::ITaskQueue> _queue;
     // Gets a message as soon as it is there.
@@ -399,9 +410,25 @@ TEST_CASE("links heal after either process was killed") {
     CHECK(secondService.hear() == "message ProcessChecker welcome");
 }
 
-TEST_CASE("message queues heal, whoever is killed and whenever, and nothing comes twice") {
+TEST_CASE("what is said after a process has ended is for its successor, however late the news comes") {
     const TestMachine machine;
-    setenv(queuesSwitch, "1", 1);
+    unsetenv(queuesSwitch);
+    const Peer checker("ProcessChecker");
+    Peer service("Attended");
+    CHECK(checker.hear() == "connected Attended");
+    checker.tell("rest ProcessChecker");
+    CHECK(checker.hear() == "resting");
+    service.kill();
+    checker.tell("send Attended one");
+    checker.tell("send Attended two");
+    const Peer successor("Attended");
+    CHECK(successor.hears("message ProcessChecker one"));
+    CHECK(successor.hear() == "message ProcessChecker two");
+}
+
+TEST_CASE("links heal, whoever is killed and whenever, and nothing comes twice") {
+    useEitherTransport();
+    const TestMachine machine;
     CountingFamily family;
     REQUIRE(family.isHealed());
     const auto* const kills = std::getenv("KILLS");
