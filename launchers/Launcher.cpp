@@ -38,8 +38,9 @@ int main() {
     // names that a search would try.
     const auto folder = std::filesystem::read_symlink("/proc/self/exe").parent_path();
     const auto library = folder / "libVeyradeskRemoteSupport.so";
-    void* const client =
-        platform::isOwnFile(library) ? dlopen(library.c_str(), RTLD_NOW | RTLD_GLOBAL) : nullptr;
+    // Open until the end: its path stands for this library as long as that is loaded.
+    const platform::TrustedFile file(library);
+    void* const client = file ? dlopen(file.path().c_str(), RTLD_NOW | RTLD_GLOBAL) : nullptr;
     auto* const run =
         client ? reinterpret_cast<decltype(&SV_ServiceWinMain)>(dlsym(client, ENTRY_POINT)) : nullptr;
     if (!run) {

@@ -2,7 +2,6 @@
 
 #include "common/CommandLine.h"
 #include "common/Folders.h"
-#include "platform/system/FileOwner.h"
 #include "text/Text.h"
 
 namespace common::util {
@@ -85,9 +84,7 @@ void openWebPage(const std::wstring& address) {
 }
 
 HMODULE loadModule(const std::filesystem::path& library) {
-    // Beside a program among downloads, others may have put files.
-    const bool isOurs = isWhole(library) && platform::isOwnFile(library);
-    return isOurs ? LoadLibraryW(text::toWide(library.string()).c_str()) : nullptr;
+    return isWhole(library) ? LoadLibraryW(text::toWide(library.string()).c_str()) : nullptr;
 }
 
 } // namespace common::util

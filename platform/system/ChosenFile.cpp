@@ -70,9 +70,7 @@ bool hasRoomFor(std::int64_t size, int folder) {
 // Of two files. The first one may have no name of its own.
 bool hasSameContent(const fs::path& one, const fs::path& other) {
     std::error_code error;
-    if (!fs::is_regular_file(fs::symlink_status(other, error)) ||
-        fs::file_size(one, error) != fs::file_size(other, error) || error)
-        return false;
+    if (fs::file_size(one, error) != fs::file_size(other, error) || error) return false;
     std::ifstream first(one, std::ios::binary), second(other, std::ios::binary);
     using Bytes = std::istreambuf_iterator<char>;
     return first && second && std::equal(Bytes(first), {}, Bytes(second), {});
@@ -204,7 +202,7 @@ bool NewFile::takePlace(int file) {
     if (errno != EEXIST) return false;
     if (_mayReplace && replace(file)) return true;
     // As after a crash that came behind this. Another user could still make something else of theirs.
-    if (isOwnFile(_place) && hasSameContent(pathOf(file), _place)) return true;
+    if (const TrustedFile there(_place); there && hasSameContent(pathOf(file), there.path())) return true;
     for (int number = 2;; ++number) {
         const auto name = _place.stem().string() + " (" + std::to_string(number) + ')';
         const auto place = _place.parent_path() / (name + _place.extension().string());

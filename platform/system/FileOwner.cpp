@@ -1,27 +1,56 @@
 #include "platform/system/FileOwner.h"
 
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
+
+#include <string>
 
 namespace platform {
 namespace {
 
-bool isTrusted(uid_t owner) {
+// All zero when nobody can tell.
+struct stat ownProgram() {
     struct stat program {};
-    return owner == geteuid() || owner == 0 ||
-           (stat("/proc/self/exe", &program) == 0 && program.st_uid == owner);
+    stat("/proc/self/exe", &program);
+    return program;
+}
+
+bool isTrusted(uid_t owner) {
+    return owner == geteuid() || owner == 0 || owner == ownProgram().st_uid;
+}
+
+// There are disks on which everybody may write every file, and the program, too.
+bool isOpenToMore(mode_t rights) {
+    return (rights & ~ownProgram().st_mode & S_IWOTH) != 0;
+}
+
+// Only looked at before it is trusted: somebody else's pipe would keep its reader waiting.
+int openTrusted(const std::filesystem::path& path) {
+    const int file = open(path.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
+    struct stat found {};
+    if (fstat(file, &found) == 0 && S_ISREG(found.st_mode) && isTrusted(found.st_uid) &&
+        !isOpenToMore(found.st_mode))
+        return file;
+    if (file >= 0) close(file);
+    return -1;
 }
 
 } // namespace
 
-// A link counts for who has made it.
-bool isOwnFile(const std::filesystem::path& path) {
-    struct stat file {};
-    return lstat(path.c_str(), &file) == 0 && isTrusted(file.st_uid);
+TrustedFile::TrustedFile(const std::filesystem::path& path) : _file(openTrusted(path)) {}
+
+TrustedFile::~TrustedFile() {
+    if (_file >= 0) close(_file);
 }
 
-void closeToOthers(const std::filesystem::path& path) {
-    chmod(path.c_str(), S_IRUSR | S_IWUSR);
+// By the process's number, so that a debugger finds a library there, too.
+std::filesystem::path TrustedFile::path() const {
+    return "/proc/" + std::to_string(getpid()) + "/fd/" + std::to_string(_file);
+}
+
+void TrustedFile::closeToOthers() const {
+    chmod(path().c_str(), S_IRUSR | S_IWUSR);
 }
 
 bool isSharedFolder(const std::filesystem::path& folder) {

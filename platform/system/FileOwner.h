@@ -6,9 +6,26 @@
 // who owns the program and could have changed it instead.
 namespace platform {
 
-bool isOwnFile(const std::filesystem::path& path);
-// Nobody but its owner reads it any more.
-void closeToOthers(const std::filesystem::path& path);
+// One of them, open as long as this lives. Whoever may rename files there can put another one in its place at
+// any time, so what is open is to be read, copied or run, by `path`.
+class TrustedFile {
+public:
+    // Follows no link at the end of the path.
+    explicit TrustedFile(const std::filesystem::path& path);
+    ~TrustedFile();
+    TrustedFile(const TrustedFile&) = delete;
+    TrustedFile& operator=(const TrustedFile&) = delete;
+
+    // False when there is no such file, or somebody else could have written it.
+    explicit operator bool() const { return _file >= 0; }
+    // Leads to what is open, whatever has its name by now. To nothing when that is nothing.
+    std::filesystem::path path() const;
+    // Nobody but its owner reads it any more.
+    void closeToOthers() const;
+
+private:
+    const int _file;
+};
 
 // Whether anybody else may put files there.
 bool isSharedFolder(const std::filesystem::path& folder);

@@ -119,8 +119,8 @@ fs::path makeCopy(const fs::path& here, const std::string& params, const std::st
     for (const auto* const name : programs) {
         if (error || !fs::exists(fs::symlink_status(here / name, unknown))) continue;
         // Without a program whose name somebody else has taken, a session would go on that nobody sees.
-        if (platform::isOwnFile(here / name))
-            fs::copy_file(here / name, folder / name, error);
+        if (const platform::TrustedFile program(here / name); program)
+            fs::copy_file(program.path(), folder / name, error);
         else
             error = std::make_error_code(std::errc::permission_denied);
     }
@@ -152,7 +152,7 @@ bool isAgentHere() {
     const auto here = util::getModuleDirectory();
     // A download can bring that file, too.
     return here.parent_path() == util::agentsFolder() ||
-           (isForPrograms(here) && platform::isOwnFile(here / agentFile));
+           (isForPrograms(here) && platform::TrustedFile(here / agentFile));
 }
 
 bool isAmongOthersFiles() {
@@ -169,14 +169,13 @@ std::optional<int> startInPrivateFolder(std::vector<std::string> arguments) {
     if (isOwnPlace(here)) return std::nullopt;
     std::optional<LauncherTurn> turn(std::in_place, arguments, helper::ApplicationType::Attended);
     // All else beside it may be somebody else's, and never answer.
-    const bool hasParams = platform::isOwnFile(here / sessionFile);
+    const platform::TrustedFile file(here / sessionFile);
     // Whoever reads the PIN there can enter the session in the customer's place.
-    if (hasParams) platform::closeToOthers(here / sessionFile);
-    const auto session = hasParams ? contentOf(here / sessionFile) : "{}";
+    file.closeToOthers();
+    const auto session = file ? contentOf(file.path()) : "{}";
     // Without a session's file, only the place tells whose client it is.
-    const auto origin = hasParams ? session : here.string();
-    const JsonFileParams download(hasParams ? text::toWide((here / sessionFile).string()) : L"",
-                                  IParams::AccessLevel::ReadOnly);
+    const auto origin = file ? session : here.string();
+    const JsonFileParams download(text::toWide(file.path().string()), IParams::AccessLevel::ReadOnly);
     auto folder = findCopy(download, origin);
     std::error_code error;
     if (folder.empty()) folder = makeCopy(here, session, origin, error);

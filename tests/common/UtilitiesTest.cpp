@@ -197,14 +197,12 @@ TEST_CASE("a private folder holds nothing that others have put there") {
 
 static constexpr uid_t stranger = 65534;
 
-TEST_CASE("a folder is shared where others may put files, and a file is its maker's") {
+TEST_CASE("a folder is shared where others may put files") {
     // Only root can be somebody else.
     if (geteuid() != 0) return;
     const TestMachine machine;
-    const auto folder = machine.folder() / "folder", file = folder / "file", link = folder / "link";
+    const auto folder = machine.folder() / "folder";
     fs::create_directory(folder);
-    std::ofstream(file) << "ours";
-    fs::create_symlink(file, link);
     const auto [mode, owner, isShared] = GENERATE(table<unsigned, uid_t, bool>({
         {0700, 0, false},
         {0755, 0, false},
@@ -215,11 +213,34 @@ TEST_CASE("a folder is shared where others may put files, and a file is its make
     fs::permissions(folder, fs::perms(mode));
     REQUIRE(chown(folder.c_str(), owner, owner) == 0);
     CHECK(platform::isSharedFolder(folder) == isShared);
-    CHECK(platform::isOwnFile(link));
-    REQUIRE(lchown(link.c_str(), stranger, stranger) == 0);
-    CHECK_FALSE(platform::isOwnFile(link));
-    CHECK(platform::isOwnFile(file));
-    CHECK_FALSE(platform::isOwnFile(folder / "missing"));
+}
+
+TEST_CASE("a file that only its own user can have written stays the same one, whatever takes its name") {
+    // Only root can be somebody else.
+    if (geteuid() != 0) return;
+    const TestMachine machine;
+    const auto ours = machine.folder() / "ours", other = machine.folder() / "other";
+    std::ofstream(ours) << "ours";
+    const platform::TrustedFile file(ours);
+    REQUIRE(file);
+
+    SECTION("a stranger's") {
+        std::ofstream(other) << "theirs";
+        REQUIRE(chown(other.c_str(), stranger, stranger) == 0);
+    }
+    SECTION("one that everybody may write") {
+        std::ofstream(other) << "anybody's";
+        fs::permissions(other, fs::perms::others_write, fs::perm_options::add);
+    }
+    SECTION("a link") {
+        fs::create_symlink("elsewhere", other);
+    }
+    SECTION("a pipe, which keeps its reader waiting") {
+        REQUIRE(mkfifo(other.c_str(), 0600) == 0);
+    }
+    fs::rename(other, ours);
+    CHECK_FALSE(platform::TrustedFile(ours));
+    CHECK(contentsOf(file.path()) == "ours");
 }
 
 TEST_CASE("nobody makes a private folder just before its owner does") {

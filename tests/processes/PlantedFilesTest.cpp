@@ -1,17 +1,21 @@
 // What another user of the computer has put where the client lies, under the names of its own files and of
 // what it needs.
 
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <QLibraryInfo>
 #include <algorithm>
+#include <atomic>
 #include <catch2/catch.hpp>
 #include <csignal>
+#include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <set>
+#include <thread>
 
 #include "application/AppHandlerExitCode.h"
 #include "common/AccessList.h"
@@ -96,6 +100,27 @@ void openToEverybody(const fs::path& folder) {
             REQUIRE(lchown(file.path().c_str(), stranger, stranger) == 0);
     }
 }
+
+// Whose folder it is may rename all that others keep there. As long as this lives, two files change places
+// again and again.
+class Exchange {
+public:
+    Exchange(const fs::path& ours, const fs::path& theirs) {
+        for (const auto& path : {theirs, theirs.parent_path()})
+            REQUIRE(chown(path.c_str(), stranger, stranger) == 0);
+        _thread = std::thread([=] {
+            while (!_isOver) renameat2(AT_FDCWD, ours.c_str(), AT_FDCWD, theirs.c_str(), RENAME_EXCHANGE);
+        });
+    }
+    ~Exchange() {
+        _isOver = true;
+        _thread.join();
+    }
+
+private:
+    std::atomic<bool> _isOver = false;
+    std::thread _thread;
+};
 
 } // namespace
 
@@ -219,6 +244,39 @@ TEST_CASE(
     CHECK(client.waitForExit(last) ==
           static_cast<unsigned>(common::AppHandlerExitCode::UnknownErrorOccurred));
     CHECK(namesIn(client.folder()) == download);
+}
+
+TEST_CASE("A client loads no library that takes the place of its own while it starts") {
+    // Only root can be somebody else.
+    if (geteuid() != 0) return;
+    const Installation client;
+    const auto theirs = client.folder() / "theirs.so";
+    fs::copy(built("tests/PlantedCode.so"), theirs);
+    std::set<unsigned> results;
+    {
+        const Exchange exchange(client.folder() / "libVeyradeskRemoteSupport.so", theirs);
+        for (int i = 0; i < 50; ++i)
+            results.insert(client.waitForExit(client.start("VeyradeskUnattendedRemover.exe")).value());
+    }
+    // It finds now its own and now the other one.
+    CHECK(results == std::set<unsigned>{1, ERROR_FILE_NOT_FOUND});
+    for (const auto& name : namesIn(client.folder())) CHECK(name.extension() != ".ran");
+}
+
+TEST_CASE("A client takes no program along that takes the place of its own while it is copied") {
+    // Only root can be somebody else.
+    if (geteuid() != 0) return;
+    for (int i = 0; i < 20; ++i) {
+        const Installation client;
+        const auto theirs = client.folder() / "theirs";
+        std::ofstream(theirs).close();
+        {
+            const Exchange exchange(client.folder() / "VeyradeskUi.exe", theirs);
+            REQUIRE(client.waitForExit(client.start(service, {"-regsvc"})));
+        }
+        for (const auto& file : fs::recursive_directory_iterator(client.machine().folder() / "users"))
+            CHECK((file.path().filename() != "VeyradeskUi.exe" || file.file_size() > 0));
+    }
 }
 
 TEST_CASE("A client that is started where the customer keeps files leaves them alone, and those that come") {
