@@ -143,15 +143,11 @@ LoginController::StationState LoginController::keptState() const {
 }
 
 void LoginController::setPageThere(bool isThere) {
-    if (isThere == isPageThere()) return;
+    if (!std::exchange(_isPageThere, isThere) && !isThere) return;
     if (isThere) return (void)_sessionStore.removeValue(pageGoneKey);
     _sessionStore.setValue(pageGoneKey, "1");
     // It may only be loaded anew.
     _unseen = longestUnseen - longestBeginning;
-}
-
-bool LoginController::isPageThere() const {
-    return !_sessionStore.hasValue(pageGoneKey);
 }
 
 void LoginController::watchScreen() {
@@ -160,27 +156,29 @@ void LoginController::watchScreen() {
     const auto touch = lastTouch();
     if (touch != keptTouch() && _logonScreen.isUserAway())
         _safeStore.setValue(lastTouchKey, std::to_string(touch));
-    const bool isSeen = _isHelped &&
-                        _rights.mayWithout(consent::Obstacle::TechnicianShows, consent::Right::SeeScreen) &&
-                        (isPageThere() || !_rights.may(consent::Right::SeeScreen));
+    const bool isForThem =
+        _isHelped && _rights.mayWithout(consent::Obstacle::TechnicianShows, consent::Right::SeeScreen);
+    const bool isSeen = isForThem && (_isPageThere || !_rights.may(consent::Right::SeeScreen));
     _unseen = isSeen ? 0 : _unseen + 1;
     if (_unseen < longestUnseen) return;
     _unseen = 0;
-    closeScreen();
+    // Once their page is there, it opens again.
+    if (closeScreen() && isForThem) _sessionStore.setValue(pageGoneKey, "1");
 }
 
-void LoginController::closeScreen() {
+bool LoginController::closeScreen() {
     // Whom it was opened for is still away. Somebody may have come while a process began, whom nobody has
     // told this one of.
     const bool isOpened = _sessionStore.hasValue(openedKey) && common::util::isUserAway(keptState()) &&
                           !common::util::isUserAway(common::util::getConsoleLogonState());
-    if (!isOpened) return;
+    if (!isOpened) return false;
     _logger.info("The technician no longer sees the screen that was opened for them");
     // Once they are back, they may open it again, also by the next process.
     _isLeftToUs = true;
     if (awaitedRestart() == 0) _sessionStore.removeValue(takenBackKey);
     _tried.clear();
     restoreStation(StationState::Lock);
+    return true;
 }
 
 void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
@@ -206,8 +204,11 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
             _isOpening = false;
             // Who has touched the computer meanwhile can be asked.
             if (isTouchedSinceOpening()) _rights.setOpenedUnattended(false);
-            // Who has come to work there is not to lose it.
-            if (!isOpenedByUs) {
+            // Who has come to work there is not to lose it. But whoever comes touches the computer: a
+            // password that nobody has typed there was the technician's.
+            if (isOpenedByUs || (_isHelped && isUntouchedFor(longestReturn))) {
+                _sessionStore.setValue(openedKey, "1");
+            } else {
                 keepState(StationState::None);
                 _sessionStore.removeValue(openedKey);
                 takeBack();
@@ -277,8 +278,8 @@ std::function<void()> LoginController::beginOpening(std::function<void()> next) 
 }
 
 bool LoginController::openWhatIsLeft() {
-    if (!_isHelped || !isPageThere() || !_isLeftToUs || _credentials.all().empty() || !mayOpen() ||
-        !isUntouchedFor(longestReturn))
+    if (!_isHelped || _sessionStore.hasValue(pageGoneKey) || !_isLeftToUs || _credentials.all().empty() ||
+        !mayOpen() || !isUntouchedFor(longestReturn))
         return false;
     takeBack();
     useStoredCredentials();

@@ -52,8 +52,8 @@ public:
     // come about.
     void onRestart() { takeBack(GetTickCount64()); }
     // One that was opened for the technician. Nobody may be left soon who would do it.
-    void closeScreen();
-    // Whether a picture reaches the technician's page. Before anybody has told, it does.
+    bool closeScreen();
+    // Whether a picture reaches the technician's page.
     void setPageThere(bool isThere);
 
 private:
@@ -72,8 +72,6 @@ private:
     // How people have left the screen, which is how the session leaves it.
     void keepState(StationState state);
     StationState keptState() const;
-    // Also as a process before this one has heard.
-    bool isPageThere() const;
     // Every second.
     void watchScreen();
 
@@ -132,6 +130,7 @@ private:
     bool _isLeftToUs = false;
     // The service has told on this link that somebody helps.
     bool _isHelped = false;
+    bool _isPageThere = false;
     // For how many seconds the technician has not seen the screen. Below zero, the windows that let them are
     // still to come.
     int _unseen;

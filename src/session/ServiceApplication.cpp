@@ -346,6 +346,7 @@ void ServiceApplication::createRemoteControlApplication() {
     if (_isQuitting) return;
     // The former one goes first: two would share a screen and a window class.
     _remoteControl = nullptr;
+    _loginController.setPageThere(false);
     _remoteControl = std::make_shared<rc::RCApplication>(_arguments, _scheduler, _diagnosedParams, _rights);
     _remoteControl->setDelegate(this);
     if (!_remoteControl->start()) {

@@ -67,7 +67,11 @@ TEST_CASE("A screen that was opened for a technician is locked when they no long
     };
     for (const auto obstacle : {consent::Obstacle::Asked, consent::Obstacle::NobodyHelps})
         test.rights->set(obstacle, false);
+    // They have never loaded their page, or closed it while nobody could hear of that.
     test.session->notify(&Client::onSessionControllerPickedUp);
+    CHECK_FALSE(isLockedAfter(35));
+    CHECK(isLockedAfter(10));
+    controller.setPageThere(true);
     CHECK_FALSE(isLockedAfter(60));
 
     test.session->notify(&Client::onSessionControllerConnecting, true);
@@ -85,6 +89,18 @@ TEST_CASE("A screen that was opened for a technician is locked when they no long
     controller.setPageThere(false);
     CHECK(isLockedAfter(35));
     controller.setPageThere(true);
+
+    // They open it again with a password that they type: nobody has touched the computer.
+    happens(Change::Locked);
+    happens(Change::Locked);
+    REQUIRE_FALSE(test.safeStore->hasValue("ScreenOpened"));
+    happens(Change::Unlocked);
+    CHECK_FALSE(isLockedAfter(60));
+    controller.setPageThere(false);
+    CHECK(isLockedAfter(35));
+    controller.setPageThere(true);
+    happens(Change::Locked);
+    test.safeStore->setValue(param::WindowStationState, logon);
 
     // Its user has taken the password back.
     test.safeStore->removeValue("VDKV4CredentialsStored");
@@ -140,6 +156,7 @@ TEST_CASE("A stored sign-in opens nothing that somebody has closed since the ses
     };
     clientLocks();
     happens(Change::Locked);
+    process->setPageThere(true);
     process->setPageThere(false);
     CHECK_FALSE(isUsedAtPickUp());
     process->setPageThere(true);
@@ -202,6 +219,7 @@ TEST_CASE("A stored sign-in opens nothing that somebody has closed since the ses
     CHECK(isUsedAtPickUp());
     // Or comes later, by whoever has been there since.
     process->onRestart();
+    test.session->notify(&Client::onSessionControllerConnecting, true);
     happens(Change::Unlocked);
     restarts();
     CHECK_FALSE(isUsedAtPickUp());

@@ -131,7 +131,7 @@ void SessionFinisherBottomBar::showAccess(const interprocess::ipcmessages::Techn
     const bool isOther = std::exchange(_technician, access.technician) != access.technician;
     if (isNew || (isOther && access.isPaused)) setShort(false);
     const bool isSeen = access.seesScreen && !access.isPaused;
-    const bool isNamed = access.isPaused && !access.technician.empty();
+    const bool isNamed = access.isThere && !access.technician.empty();
     const auto arrival = tr("QMSG_UNATTENDED_START_RC_PERMISSION_TITLE");
     _words = isSeen    ? tr("QMSG_SHARESCREENTEXT")
              : isNamed ? fill(arrival, {quote(nameOf(access.technician))})
