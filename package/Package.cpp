@@ -64,6 +64,7 @@ int obey(const common::IParams& params, const package::Order& order) {
         return 0;
     } catch (const std::exception& failure) {
         common::Logger("Package").error("%s", failure.what());
+        std::fprintf(stderr, "%s\n", failure.what());
         return 1;
     }
 }
@@ -96,7 +97,6 @@ int package::run() {
     // The agent's logger process delivers what is in its own folder.
     const std::filesystem::path folder = params.getValue(param::wd);
     if (isUpdate && std::filesystem::exists(folder / "unattended.json")) log->write(folder / "service");
-    if (!isUpdate && result != 0) log->write(common::util::getAppDataFolder());
     common::Logger::shutdown();
     return result;
 }

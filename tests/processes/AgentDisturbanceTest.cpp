@@ -58,12 +58,8 @@ TEST_CASE("A computer is within reach, whatever its agent was killed at", "[.lon
     const Reach reach;
     const auto package = copyAsNewest(reach.machine.machine().folder() / "newest.exe");
     reach.service.tell("hand-out " + package.string());
-    const auto installs = [&] {
-        const bool isInstalled = reach.installs(company, package);
-        if (!isInstalled)
-            std::cout << contentsOf(package.parent_path() / "appdata" / "UnattendedUpdater.csv") << std::endl;
-        return isInstalled;
-    };
+    // It tells itself why not.
+    const auto installs = [&] { return reach.installs(company, package); };
     REQUIRE(installs());
 
     const auto isWithinReach = [&] {
