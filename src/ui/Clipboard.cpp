@@ -67,7 +67,7 @@ void Clipboard::skip() {
 
 void Clipboard::poll() {
     if (!_isSyncEnabled) return;
-    if (_waiting && isDesktopThere()) write(*std::exchange(_waiting, std::nullopt));
+    if (_waiting && isDesktopThere()) give(*std::exchange(_waiting, std::nullopt));
     if (_reading.valid() && _reading.wait_for(std::chrono::seconds(0)) == std::future_status::ready)
         report(_reading.get());
     // Asked for first: what is copied meanwhile is newer.
@@ -101,7 +101,11 @@ bool Clipboard::setText(const std::string& text) {
     }
     const bool isThere = isDesktopThere();
     _waiting = isThere ? std::nullopt : std::optional(text);
-    return isThere && write(text);
+    return isThere && give(text);
+}
+
+bool Clipboard::give(const std::string& text) {
+    return hasDelegate() && delegate()->isTextWelcome() && write(text);
 }
 
 bool Clipboard::write(const std::string& text) {

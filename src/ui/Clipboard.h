@@ -18,6 +18,8 @@ public:
 
     // The customer has copied it after that, by GetTickCount64. Its program may hand it over much later.
     virtual void onClipboardTextChanged(const std::string& text, std::int64_t copiedAfter) = 0;
+    // Whether the technician's text may come there, at the moment in which it would.
+    virtual bool isTextWelcome() const = 0;
 };
 
 // Keeps the text of the customer's clipboard in step with the technician's, while the session wants it. Other
@@ -41,6 +43,7 @@ private:
     };
 
     static Copy read(std::int64_t copiedAfter);
+    bool give(const std::string& text);
     bool write(const std::string& text);
     // What is there by now.
     void skip();

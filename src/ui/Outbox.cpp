@@ -79,6 +79,8 @@ void Outbox::onLineReturned(const ChatMessage& line) {
 }
 
 void Outbox::takeFile(const std::string& guid, const std::string& path, bool mayReplace, bool isAutomatic) {
+    // The customer may have cancelled it in the windows before these.
+    if (isAutomatic && _content->wishes.find(guid)) return;
     wish({guid, {}, true, path, {}, 0, mayReplace, {}, {}, isAutomatic});
 }
 
@@ -102,9 +104,12 @@ void Outbox::onFile(const common::FileTransferInfo& file, bool isNew) {
     if (!file.sender.empty()) _refusals[file.guid] = consent::No::ToSomebody;
     if (isNew && file.sender.empty() && !file.isFetched()) _content->files.onReturned(file.name, file.guid);
     const auto* const wish = _content->wishes.find(file.guid);
+    if (!wish) return;
     const bool isWaiting = file.status == Status::New && file.problem == common::FileProblem::None;
     const bool isMoving = file.status == Status::InProgress;
-    if (wish && !isWaiting && !(isMoving && wish->path.empty())) _content->wishes.remove(file.guid);
+    // A service that shows it so has not done that, and may not have known the file when it was told.
+    if (isWaiting || (isMoving && wish->path.empty())) return tell(_ipcController, messageOf(*wish));
+    _content->wishes.remove(file.guid);
 }
 
 void Outbox::onServiceConnected() {
@@ -113,7 +118,7 @@ void Outbox::onServiceConnected() {
     for (const auto& file : _content->files.all()) files.insert(file.id);
     const int service = ++_content->service;
     _content->areLinesRepeated = !_content->lines.all().empty();
-    if (files.empty() && _content->wishes.all().empty() && !_content->areLinesRepeated) return;
+    if (files.empty() && !_content->areLinesRepeated) return;
     _queue.push(
         [&ipcController = _ipcController, service, files, weakContent = std::weak_ptr(_content)](
             bool& runAgain, std::uint32_t) mutable {
@@ -123,7 +128,6 @@ void Outbox::onServiceConnected() {
             for (const auto& file : content->files.all()) {
                 if (files.count(file.id)) tell(ipcController, FileSendRequest{file.path, file.recipient});
             }
-            for (const auto& wish : content->wishes.all()) tell(ipcController, messageOf(wish));
             files.clear();
             runAgain = content->areLinesRepeated = !content->lines.all().empty();
         },

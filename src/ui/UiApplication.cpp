@@ -220,10 +220,10 @@ void UiApplication::heedEnd(Kind from) {
     });
 }
 
-// It may have been on its way for longer than the customer's pause. A paste that is forced after a refused
-// text would put something of the customer's own into the technician's hands.
+// A paste that is forced after a refused text would put something of the customer's own into the technician's
+// hands.
 void UiApplication::setText(const Kind& from, const SetTextClipboardRequest& request) {
-    const bool isSet = !_word->isPaused() && _clipboard->setText(request.text);
+    const bool isSet = _clipboard->setText(request.text);
     _ipcController->send(from,
                          persistence::json_serialize(SetTextClipboardResponse{isSet && request.forcePaste}));
 }

@@ -40,6 +40,8 @@ private:
     using Clock = std::chrono::steady_clock;
 
     void onClipboardTextChanged(const std::string& text, std::int64_t copiedAfter) override;
+    // It may have been on its way for longer than the customer's pause.
+    bool isTextWelcome() const override { return !_word->isPaused(); }
 
     void onIpcClientConnected(const std::string& name) override;
     void onIpcClientDisconnected(const std::string& name) override;

@@ -399,6 +399,23 @@ TEST_CASE(
     CHECK(files.top - 22 + files.height <= bar.top);
 }
 
+TEST_CASE(
+    "What a technician copies behind a closed screen is there when it opens, unless it is paused then") {
+    Windows windows;
+    auto& service = windows.service;
+    const bool isPaused = GENERATE(false, true);
+    run("printf 'mine' | xclip -selection clipboard >/dev/null");
+    REQUIRE(Installation::waitFor([] { return pasted() == "mine"; }));
+    service.say(EnableClipboardSyncRequest{true});
+    windows.client.play("lock");
+    service.say(SetTextClipboardRequest{"theirs", true});
+    CHECK_FALSE(service.hear<SetTextClipboardResponse>().forcePaste);
+    // A click that was still on its way.
+    if (isPaused) consent::Noes::in(windows.client.folder()).add(consent::No::Paused);
+    windows.client.play("unlock");
+    CHECK(Installation::waitFor([] { return pasted() == "theirs"; }, 3s) == !isPaused);
+}
+
 TEST_CASE("no program makes the windows too small to read") {
     const Windows windows(R"("ChatEnabled":1,"ApplicationType":1)", "1280x800", 8);
     CHECK(chatIsActive());

@@ -5,6 +5,7 @@
 #include "common/params/Parameters.h"
 #include "platform/state/Accounts.h"
 #include "session/TestSession.h"
+#include "session/UiController.h"
 #include "support/ActAs.h"
 #include "text/Random.h"
 
@@ -15,7 +16,7 @@ namespace {
 
 // An agent's, in the place of the one before.
 struct Session : TestSession {
-    Session() { begin(); }
+    explicit Session(SessionHost host = SessionHost::Own) : TestSession(host) { begin(); }
     void begin() { values.setValue(param::SessionSalt, common::util::generateUuid()); }
 };
 
@@ -38,6 +39,10 @@ public:
     void look() {
         for (const auto& message : std::exchange(_test.links.toUi, {})) {
             if (const auto* line = std::get_if<ChatMessage>(&message)) outbox.onLineReturned(*line);
+            if (const auto* item = std::get_if<FileTransferItem>(&message)) {
+                outbox.onFile(item->info, false);
+                file = item->info;
+            }
         }
     }
 
@@ -50,6 +55,8 @@ public:
     void disable() override {}
 
     bool isHanging = false;
+    // As it was shown last.
+    common::FileTransferInfo file;
     ManualTaskQueue queue;
     solvane::ui::Outbox outbox{*this, queue, _test.values};
 };
@@ -109,6 +116,49 @@ TEST_CASE("What the servers have got is not said again, though they answer only 
     windows.look();
     windows.queue.advance(60'000);
     CHECK(test.sentChat().empty());
+}
+
+TEST_CASE("A file that the customer has cancelled does not come, though who hears it does not know it yet") {
+    using namespace SolvaneProtocol::FileTransfer::FileTransferEvents;
+    using Status = common::FileTransferInfo::Status;
+    const Event offered{
+        "2", 2,
+        events::SessionEvent::SolvaneProtocol_FileTransfer_FileTransferEvents_FileTransferEventPayload,
+        [](Builder& builder) {
+            const auto file =
+                CreateFileOffered(builder, builder.CreateString("a"), builder.CreateString("notes.txt"), 3,
+                                  true, FileTransferParty::Technician);
+            return CreateFileTransferEventPayload(builder, FileTransferEvent::FileOffered, file.Union())
+                .Union();
+        }};
+    Session test(SessionHost::Agent);
+    std::optional<UiController> service;
+    const auto listen = [&] { service.emplace(test.links, *test.session, *test.rights, test.way); };
+    listen();
+    Windows windows(test);
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1), offered}));
+    windows.look();
+    REQUIRE(windows.file.status == Status::New);
+    windows.isHanging = true;
+    windows.outbox.cancelFile("a");
+    windows.isHanging = false;
+
+    // It hears of the file from the servers, which may be away for longer than the customer's hands rest.
+    service.reset();
+    test.startProcess();
+    listen();
+    test.rights->setHands([] { return false; });
+    windows.outbox.onServiceConnected();
+    windows.queue.advance(60'000);
+    test.connect();
+    test.receive(accepted({pickedUp("1", 1), offered}));
+    windows.look();
+    // Nor do windows that take all by themselves.
+    windows.outbox.takeFile("a", "/home/anna/notes.txt", false, true);
+    windows.look();
+    CHECK(windows.file.status == Status::Cancelled);
+    CHECK(test.fileManager.calls.empty());
 }
 
 TEST_CASE("What a customer has not sent yet is there for them and this session alone") {
