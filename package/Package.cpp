@@ -91,7 +91,7 @@ int package::run() {
 
     common::Logger::init("UnattendedUpdater", common::ILogger::Level::Info);
     const auto log = std::make_shared<UpdaterLog>();
-    common::Logger::addSink(log, true, false);
+    if (isUpdate) common::Logger::addSink(log, true, false);
     const int result = obey(params, order);
     common::Logger::flush();
     // The agent's logger process delivers what is in its own folder.

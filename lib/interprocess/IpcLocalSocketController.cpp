@@ -232,7 +232,7 @@ void IpcLocalSocketController::onHello(Kind kind, int number) {
         _logger->info("replacing existing socket from %s to %s", _name.c_str(), helper::toString(kind));
     }
     if (peer.socket) {
-        takeBack(peer);
+        takeBack(kind, peer);
         peer.socket->disable();
     }
     peer.socket = stranger.mapped();
@@ -258,7 +258,7 @@ void IpcLocalSocketController::onDisconnected(Kind kind, int number) {
     _logger->debug("onDisconnected from %s", helper::toString(kind));
     peer.isLinked = false;
     peer.checksSinceLoss = 0;
-    takeBack(peer);
+    takeBack(kind, peer);
     if (howToConnect(kind) == ConnectMode::Connect) {
         want(kind);
         peer.nextAttempt = Clock::now() + pauseAfterLoss;
@@ -293,7 +293,9 @@ void IpcLocalSocketController::sendWaiting(Peer& peer, Level level) {
     }
 }
 
-void IpcLocalSocketController::takeBack(Peer& peer) {
+void IpcLocalSocketController::takeBack(Kind kind, Peer& peer) {
+    // The next windows may be another user's. They are told all that is for them.
+    if (kind == Kind::AttendedUi) return;
     auto unwritten = peer.socket->takeUnwritten();
     for (const auto& json : unwritten) peer.waitingBytes += json.size();
     std::move(peer.waiting.begin(), peer.waiting.end(), std::back_inserter(unwritten));

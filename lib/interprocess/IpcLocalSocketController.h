@@ -85,7 +85,7 @@ private:
     static bool write(const Peer& peer, const std::string& json);
     void sendWaiting(Peer& peer, Level level);
     // What the process at the other end did not live to get is for the next one.
-    static void takeBack(Peer& peer);
+    static void takeBack(Kind kind, Peer& peer);
 
     // Has the loop work on a link until there is one and nothing waits for it. The loop runs only for that.
     void want(Kind kind);

@@ -33,7 +33,7 @@ public:
     virtual bool writeData(const std::string& message, bool synchronous) = 0;
     // What was handed over and can't be written any more, since the other end has gone. From then on it is
     // the caller's again. Not for handlers.
-    virtual std::deque<std::string> takeUnwritten() { return {}; }
+    virtual std::deque<std::string> takeUnwritten() = 0;
 
     virtual void setMessageHandler(MessageHandler handler) = 0;
     // For the message handler: until it goes, so many bytes count as not dealt with. While they are many,

@@ -2,6 +2,7 @@
 
 #include "common/CommandLine.h"
 #include "common/Folders.h"
+#include "platform/system/FileOwner.h"
 #include "text/Text.h"
 
 namespace common::util {
@@ -84,7 +85,9 @@ void openWebPage(const std::wstring& address) {
 }
 
 HMODULE loadModule(const std::filesystem::path& library) {
-    return isWhole(library) ? LoadLibraryW(text::toWide(library.string()).c_str()) : nullptr;
+    // Beside a program among downloads, others may have put files.
+    const bool isOurs = isWhole(library) && platform::TrustedFile(library);
+    return isOurs ? LoadLibraryW(text::toWide(library.string()).c_str()) : nullptr;
 }
 
 } // namespace common::util

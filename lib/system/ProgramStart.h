@@ -51,8 +51,7 @@ bool openProgram(LPCWSTR verb, const std::filesystem::path& program, const std::
 // In the user's browser. The caller has made sure that it is a web address.
 void openWebPage(const std::wstring& address);
 
-// Null when that fails. No process that does so goes on where others may put files, see
-// application/PrivateStart.h.
+// Null when that fails.
 HMODULE loadModule(const std::filesystem::path& library);
 
 } // namespace common::util

@@ -6,7 +6,7 @@
 // who owns the program and could have changed it instead.
 namespace platform {
 
-// One of them, open as long as this lives. Whoever may rename files there can put another one in its place at
+// Such a file, open as long as this lives. Whoever may rename files there can put another one in its place at
 // any time, so what is open is to be read, copied or run, by `path`.
 class TrustedFile {
 public:

@@ -133,9 +133,11 @@ public:
     bool isAnybodyLetIn() const { return _answers.isAnybodyLetIn(); }
     // Whose desktop the session may open by itself.
     bool isFor(const std::string& user) const { return _answers.isFor(user); }
-    // The same where somebody has sat there meanwhile: nobody gets another one's.
-    bool isForLast(const std::string& user) const {
-        return _answers.firstCustomer().empty() || user == _answers.lastCustomer();
+    // The same where nobody is signed in: whoever has sat there meanwhile keeps others' closed, and so does
+    // whose user would refuse who helps.
+    bool mayBegin(const std::string& user) const {
+        return (_answers.firstCustomer().empty() || user == _answers.lastCustomer()) &&
+               (_answers.refusers().empty() || _answers.isLetIn(user, technician()));
     }
     // Whether all that has been said in the session is for who sits there.
     bool isOnlyCustomer() const { return _answers.isOnlyCustomer(); }

@@ -162,7 +162,7 @@ void LoginController::watchScreen() {
     _unseen = isSeen ? 0 : _unseen + 1;
     if (_unseen < longestUnseen) return;
     _unseen = 0;
-    // Once their page is there, it opens again.
+    // Once their page is there, a stored sign-in may open it again.
     if (closeScreen() && isForThem) _sessionStore.setValue(pageGoneKey, "1");
 }
 
@@ -204,11 +204,8 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
             _isOpening = false;
             // Who has touched the computer meanwhile can be asked.
             if (isTouchedSinceOpening()) _rights.setOpenedUnattended(false);
-            // Who has come to work there is not to lose it. But whoever comes touches the computer: a
-            // password that nobody has typed there was the technician's.
-            if (isOpenedByUs || (_isHelped && isUntouchedFor(longestReturn))) {
-                _sessionStore.setValue(openedKey, "1");
-            } else {
+            // Who has come to work there is not to lose it.
+            if (!isOpenedByUs) {
                 keepState(StationState::None);
                 _sessionStore.removeValue(openedKey);
                 takeBack();
@@ -295,7 +292,7 @@ std::optional<common::AutologonCredentials::Entry> LoginController::findCredenti
     const bool isLocked = state == StationState::Lock;
     for (const auto& stored : _credentials.all()) {
         const auto user = text::toUtf8(stored.user);
-        const bool isOthers = isLocked ? stored.user != active : !_rights.isForLast(user);
+        const bool isOthers = isLocked ? stored.user != active : !_rights.mayBegin(user);
         if (isOthers || !_rights.isFor(user) || _tried.count(stored.user)) continue;
         // They work from another computer, and would lose their desktop to the console.
         if (common::wts::IsAtRemoteDesktop(stored.user)) continue;

@@ -105,11 +105,12 @@ void Outbox::onFile(const common::FileTransferInfo& file, bool isNew) {
     if (isNew && file.sender.empty() && !file.isFetched()) _content->files.onReturned(file.name, file.guid);
     const auto* const wish = _content->wishes.find(file.guid);
     if (!wish) return;
-    const bool isWaiting = file.status == Status::New && file.problem == common::FileProblem::None;
-    const bool isMoving = file.status == Status::InProgress;
-    // A service that shows it so has not done that, and may not have known the file when it was told.
-    if (isWaiting || (isMoving && wish->path.empty())) return tell(_ipcController, messageOf(*wish));
-    _content->wishes.remove(file.guid);
+    const bool isWaiting = file.status == Status::New;
+    const bool isHeard = wish->path.empty() ? !isWaiting && file.status != Status::InProgress
+                                            : !isWaiting || file.problem != common::FileProblem::None;
+    if (isHeard) return _content->wishes.remove(file.guid);
+    // The service may not have known the file when it was told.
+    tell(_ipcController, messageOf(*wish));
 }
 
 void Outbox::onServiceConnected() {

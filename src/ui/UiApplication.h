@@ -40,7 +40,7 @@ private:
     using Clock = std::chrono::steady_clock;
 
     void onClipboardTextChanged(const std::string& text, std::int64_t copiedAfter) override;
-    // It may have been on its way for longer than the customer's pause.
+    // It may have been sent before the customer paused.
     bool isTextWelcome() const override { return !_word->isPaused(); }
 
     void onIpcClientConnected(const std::string& name) override;

@@ -978,6 +978,22 @@ TEST_CASE("With an agent, a pause that a yes has ended still keeps strangers out
     CHECK_FALSE(gate.rights->passUnasked());
 }
 
+TEST_CASE("At an agent's, nobody's desktop opens for a technician whom they would refuse") {
+    Gate gate(false);
+    CHECK(gate.rights->mayBegin("Paula"));
+    gate.meet("Paula", "Anna");
+    gate.rights->require(Question::Control);
+    gate.answer(Question::Control, Answer::No);
+    // Another user lets them in, and goes.
+    gate.meet("Quentin", "Anna");
+    gate.rights->resume({}, "Anna");
+    REQUIRE(gate.allowed() == "control files");
+    gate.beginNext();
+    gate.meet("", "Anna", true);
+    CHECK_FALSE(gate.rights->mayBegin("Paula"));
+    CHECK(gate.rights->mayBegin("Quentin"));
+}
+
 TEST_CASE("At an agent's that nobody sits at, whoever takes over need not ask") {
     Gate gate(false);
     gate.meet("Paula", "Anna", true);

@@ -32,6 +32,7 @@ struct FakeSocket final : IIpcLocalSocket {
         }
         return true;
     }
+    std::deque<std::string> takeUnwritten() override { return {}; }
     void setMessageHandler(MessageHandler) override {}
     void setTargetHandler(EventHandler) override {}
     void setDisconnectedHandler(EventHandler handler) override { onDisconnected = std::move(handler); }

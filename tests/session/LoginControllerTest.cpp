@@ -90,18 +90,6 @@ TEST_CASE("A screen that was opened for a technician is locked when they no long
     CHECK(isLockedAfter(35));
     controller.setPageThere(true);
 
-    // They open it again with a password that they type: nobody has touched the computer.
-    happens(Change::Locked);
-    happens(Change::Locked);
-    REQUIRE_FALSE(test.safeStore->hasValue("ScreenOpened"));
-    happens(Change::Unlocked);
-    CHECK_FALSE(isLockedAfter(60));
-    controller.setPageThere(false);
-    CHECK(isLockedAfter(35));
-    controller.setPageThere(true);
-    happens(Change::Locked);
-    test.safeStore->setValue(param::WindowStationState, logon);
-
     // Its user has taken the password back.
     test.safeStore->removeValue("VDKV4CredentialsStored");
     test.rights->say(consent::No::Paused);
@@ -219,7 +207,6 @@ TEST_CASE("A stored sign-in opens nothing that somebody has closed since the ses
     CHECK(isUsedAtPickUp());
     // Or comes later, by whoever has been there since.
     process->onRestart();
-    test.session->notify(&Client::onSessionControllerConnecting, true);
     happens(Change::Unlocked);
     restarts();
     CHECK_FALSE(isUsedAtPickUp());
