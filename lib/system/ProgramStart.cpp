@@ -86,7 +86,9 @@ void openWebPage(const std::wstring& address) {
 
 HMODULE loadModule(const std::filesystem::path& library) {
     // Beside a program among downloads, others may have put files.
-    const bool isOurs = isWhole(library) && platform::TrustedFile(library);
+    std::error_code missing;
+    const bool isOurs =
+        isWhole(library) && platform::TrustedFile(std::filesystem::canonical(library, missing));
     return isOurs ? LoadLibraryW(text::toWide(library.string()).c_str()) : nullptr;
 }
 

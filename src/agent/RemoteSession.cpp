@@ -7,6 +7,7 @@
 #include "common/AtomicFile.h"
 #include "common/params/Parameters.h"
 #include "consent/CustomersWord.h"
+#include "session/CustomersWindows.h"
 #include "session/LoginController.h"
 #include "surroundings/Surroundings.h"
 #include "system/SessionStore.h"
@@ -99,6 +100,8 @@ bool RemoteSession::start() {
     auto file = common::openMainFile(common::sessionFile, common::IParams::AccessLevel::ReadWrite);
     if (_lastWord) _lastWord->heedOthers();
     _lastWord.reset();
+    // Who ends a session and begins another one at once has the customer's windows go for a moment.
+    if (!file->hasValue(param::SessionSalt)) service::CustomersWindows::forgetFormer(std::chrono::seconds(5));
     copyParameters(*file);
     // With a lock: those who capture the screen or elevate read it on threads of their own.
     _params = std::make_unique<common::Params>();

@@ -4,6 +4,7 @@
 #include <chrono>
 #include <utility>
 
+#include "common/Folders.h"
 #include "common/OwnFile.h"
 #include "common/events/SessionChangeEvent.h"
 #include "system/SessionProcesses.h"
@@ -96,7 +97,19 @@ CustomersWindows::~CustomersWindows() {
     _sessionChanges.disconnect();
     _rights.setHands({});
     std::error_code ignored;
-    std::filesystem::remove(_signFile, ignored);
+    if (_areForgotten) std::filesystem::remove(_signFile, ignored);
+}
+
+void CustomersWindows::forgetFormer(std::chrono::seconds age) {
+    const auto file = signFile();
+    std::error_code isMissing;
+    const auto sign = std::filesystem::last_write_time(file, isMissing);
+    if (!isMissing && std::filesystem::file_time_type::clock::now() - sign > age)
+        std::filesystem::remove(file, isMissing);
+}
+
+std::filesystem::path CustomersWindows::signFile() {
+    return common::util::getModuleDirectory() / "windows-seen";
 }
 
 void CustomersWindows::heedLostClicks() {
@@ -131,8 +144,9 @@ void CustomersWindows::setLinked(bool areLinked) {
 void CustomersWindows::hear() {
     if (!_areLinked) return;
     if (_haveMet) noteSign();
-    ++_signs;
-    if (std::exchange(_silence, 0) >= longestSilence || _signs == signsToPause) look();
+    // What was clicked while they hung comes first.
+    if (std::exchange(_silence, 0) >= longestSilence) _signs = 0;
+    if (++_signs == signsToPause) look();
 }
 
 void CustomersWindows::noteSign() {

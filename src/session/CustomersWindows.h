@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <filesystem>
 #include <functional>
@@ -24,14 +25,19 @@ namespace solvane::service {
 // Lives on the main thread.
 class CustomersWindows {
 public:
-    // Rights and queue must outlive the object. The file tells the process after a crash when the windows
-    // last spoke.
+    // Rights and queue must outlive the object. The file tells the next process when the windows last spoke.
     CustomersWindows(consent::TechnicianRights& rights, bool hasCustomer, common::ITaskQueue& queue,
                      std::filesystem::path signs, std::function<void()> onGone,
                      std::function<void()> onHanging);
     ~CustomersWindows();
     CustomersWindows(const CustomersWindows&) = delete;
     CustomersWindows& operator=(const CustomersWindows&) = delete;
+
+    static std::filesystem::path signFile();
+    // As a session begins. What is younger may have ended under a click on "Pause".
+    static void forgetFormer(std::chrono::seconds age);
+    // The next ones need not know of these: no click is lost with them.
+    void forget() { _areForgotten = true; }
 
     void setLinked(bool areLinked);
     // They say every second that they can be used, from the moment when they can be seen. Once the customer
@@ -67,7 +73,8 @@ private:
     // For how many seconds they have not spoken, and somebody has been without them.
     int _silence = 0;
     int _absence = 0;
-    // As GetTickCount64 was when they last spoke to the process before this one, which has crashed.
+    bool _areForgotten = false;
+    // As GetTickCount64 was when they last spoke to the process before this one.
     const std::uint64_t _formerSign;
     // When they last spoke to any process; 0 where nobody can have clicked in vain.
     std::uint64_t _lastSign;

@@ -111,8 +111,7 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _logSender(*environment, params, scheduler.createTaskQueue("DirectFoundationLogSender")),
       _rcController(_session, [this](const IpcMessage& message) { sendToRemoteControl(message); }),
       _customersWindows(
-          _rights, _sessionParams.hasCustomer(), *_taskQueue,
-          common::util::getModuleDirectory() / "windows-seen",
+          _rights, _sessionParams.hasCustomer(), *_taskQueue, CustomersWindows::signFile(),
           [this] { _session.stopSession(common::AttendedStopReasonType::CustomerClose); }, endHangingWindows),
       _uiController(*_ipcController, _session, _rights, platform.getProxyAuthenticator()->connectivity()),
       _diagnostics(_session, _rights, _diagnosedParams, *_ipcController, _fileManager,
@@ -415,9 +414,10 @@ void ServiceApplication::onSessionControllerDone(const StopReason& reason) {
 
 void ServiceApplication::quit(StopReason reason) {
     using Type = common::AttendedStopReasonType;
-    // Who signs out has clicked elsewhere.
-    if (reason.type != Type::SignOut && reason.type != Type::CustomerReboot)
-        _customersWindows.heedLostClicks();
+    // Who signs out has clicked elsewhere, and who has just allowed the client more rights sees it go on.
+    const bool hasLeft = reason.type == Type::SignOut || reason.type == Type::CustomerReboot;
+    if (!hasLeft) _customersWindows.heedLostClicks();
+    if (hasLeft || reason.type == Type::RestartAsService) _customersWindows.forget();
     // The goodbye has taken seconds, in which the customer could still say no to a restart. The next process
     // goes on, or takes its leave.
     _rights.heed();

@@ -108,7 +108,7 @@ TEST_CASE("a log has an end, and the oldest files go") {
     CHECK(fs::exists(folder.folder() / "Ui_side.log"));
 }
 
-TEST_CASE("a log leads into no other file, whatever somebody has put in its place") {
+TEST_CASE("a log goes into nobody else's file, whatever somebody has put in its place") {
     const TestMachine folder;
     const auto path = folder.folder() / "Ui.log", other = folder.folder() / "profile";
     std::ofstream(other) << "untouched";
@@ -118,6 +118,11 @@ TEST_CASE("a log leads into no other file, whatever somebody has put in its plac
         {"link", [&] { fs::create_symlink(other, path); }},
         {"second name", [&] { fs::create_hard_link(other, path); }},
         {"pipe", [&] { REQUIRE(mkfifo(path.c_str(), 0600) == 0); }},
+        {"another user's file",
+         [&] {
+             std::ofstream(path) << "theirs";
+             REQUIRE(chown(path.c_str(), 65534, 65534) == 0);
+         }},
     };
     for (const auto& [name, put] : things) {
         INFO(name);

@@ -1,6 +1,7 @@
 // Each of the technician's commands, against a customer who does not want it.
 
 #include <chrono>
+#include <optional>
 #include <set>
 #include <thread>
 
@@ -104,8 +105,9 @@ void beginWithServedUser(TestSession& test) {
 // As somebody does who sits there.
 void touchMouse() {
     const CQDMTerminalInputHookHelper hand(nullptr);
+    const auto start = GetTickCount64();
     CustomerHand().click();
-    REQUIRE(Installation::waitFor([&] { return hand.GetLastLocalTick() != 0; }));
+    REQUIRE(Installation::waitFor([&] { return hand.GetLastLocalTick() >= start; }));
 }
 
 } // namespace
@@ -447,7 +449,10 @@ TEST_CASE("Windows that hang are as good as none, and make room for new ones in 
     CHECK(test.rights->may(Right::SeeScreen));
     test.advance(5000);
     CHECK_FALSE(test.rights->may(Right::SeeScreen));
+    // A click on "Pause" may have waited there.
     windows.hear();
+    CHECK_FALSE(test.rights->may(Right::SeeScreen));
+    for (int sign = 0; sign < 2; ++sign) windows.hear();
     CHECK(test.rights->may(Right::SeeScreen));
     CHECK(ends == 0);
     touchMouse();
@@ -481,6 +486,31 @@ TEST_CASE("Whoever has clicked where the windows had just been is asked in the n
     };
     CHECK(areReplaced(false));
     CHECK_FALSE(areReplaced(true));
+}
+
+TEST_CASE("The same where the client has begun anew, unless the customer has just let it") {
+    TestSession test;
+    beginWithServedUser(test);
+    const MachineScreen screen;
+    // As an agent has it, whichever session goes.
+    const CQDMTerminalInputHookHelper hand(nullptr);
+    std::optional<CustomersWindows> windows;
+    const auto maySeeAgain = [&] {
+        windows.reset();
+        windows.emplace(
+            *test.rights, true, *test.scheduler.queue, test.machine.folder() / "seen", [] {}, [] {});
+        windows->setLinked(true);
+        windows->hearQuestions(false, now());
+        for (int sign = 0; sign < 3; ++sign) windows->hear();
+        test.settle();
+        return test.rights->may(Right::SeeScreen);
+    };
+    REQUIRE(maySeeAgain());
+    windows->forget();
+    touchMouse();
+    CHECK(maySeeAgain());
+    touchMouse();
+    CHECK_FALSE(maySeeAgain());
 }
 
 TEST_CASE(

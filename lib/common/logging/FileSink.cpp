@@ -12,6 +12,7 @@
 #include "common/Folders.h"
 #include "common/OwnFile.h"
 #include "common/logging/Logger.h"
+#include "platform/system/FileOwner.h"
 #include "text/Text.h"
 
 namespace common {
@@ -52,10 +53,11 @@ auto oldFilesOf(const fs::path& path) {
 }
 
 void makeWay(const fs::path& path, std::uint32_t longest) {
-    // When the old file cannot be measured or moved, it is simply continued.
+    // When the old file cannot be measured or moved, it is simply continued. Another user may have put theirs
+    // there, to read what follows.
     std::error_code error;
     const auto size = fs::file_size(path, error);
-    if (error || size <= longest) return;
+    if (error || (size <= longest && platform::TrustedFile(path))) return;
     fs::rename(path, freeNameBeside(path), error);
 
     const auto old = oldFilesOf(path);
