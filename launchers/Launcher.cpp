@@ -11,7 +11,7 @@
 #include <vector>
 
 #include "entry/EntryPoints.h"
-#include "platform/system/FileOwner.h"
+#include "platform/security/OwnLibrary.h"
 
 namespace {
 
@@ -39,8 +39,8 @@ int main() {
     const auto folder = std::filesystem::read_symlink("/proc/self/exe").parent_path();
     const auto library = folder / "libVeyradeskRemoteSupport.so";
     // Open until the end: its path stands for this library as long as that is loaded.
-    const platform::TrustedFile file(library);
-    void* const client = file ? dlopen(file.path().c_str(), RTLD_NOW | RTLD_GLOBAL) : nullptr;
+    const auto file = platform::openLibrary(library);
+    void* const client = dlopen(file.path().c_str(), RTLD_NOW | RTLD_GLOBAL);
     auto* const run =
         client ? reinterpret_cast<decltype(&SV_ServiceWinMain)>(dlsym(client, ENTRY_POINT)) : nullptr;
     if (!run) {

@@ -1,8 +1,12 @@
 #include "system/ProgramStart.h"
 
+#include <map>
+#include <memory>
+#include <mutex>
+
 #include "common/CommandLine.h"
 #include "common/Folders.h"
-#include "platform/system/FileOwner.h"
+#include "platform/security/OwnLibrary.h"
 #include "text/Text.h"
 
 namespace common::util {
@@ -85,11 +89,18 @@ void openWebPage(const std::wstring& address) {
 }
 
 HMODULE loadModule(const std::filesystem::path& library) {
-    // Beside a program among downloads, others may have put files.
+    if (!isWhole(library)) return nullptr;
+    // Beside a program among downloads, others may have put files. What is open stands for the library as
+    // long as that is loaded, and who loads it once more gets the same.
+    static std::mutex mutex;
+    static std::map<std::filesystem::path, std::unique_ptr<const platform::TrustedFile>> opened;
+    const std::lock_guard lock(mutex);
+    auto& file = opened[library];
     std::error_code missing;
-    const bool isOurs =
-        isWhole(library) && platform::TrustedFile(std::filesystem::canonical(library, missing));
-    return isOurs ? LoadLibraryW(text::toWide(library.string()).c_str()) : nullptr;
+    if (!file || !*file)
+        file.reset(
+            new platform::TrustedFile(platform::openLibrary(std::filesystem::canonical(library, missing))));
+    return LoadLibraryW(text::toWide(file->path().string()).c_str());
 }
 
 } // namespace common::util

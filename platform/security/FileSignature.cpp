@@ -155,6 +155,11 @@ openssl::Certificate FileSignature::verifiedSigner() {
     return verify(program.bio().get(), 0);
 }
 
+bool FileSignature::hasSignerOf(FileSignature& other) {
+    const auto signer = verifiedSigner(), others = other.verifiedSigner();
+    return signer && others && X509_cmp(signer.get(), others.get()) == 0;
+}
+
 openssl::Certificate FileSignature::signer() const {
     const openssl::Bio nothing(BIO_new_mem_buf("", 0));
     return verify(nothing.get(), CMS_NO_CONTENT_VERIFY);

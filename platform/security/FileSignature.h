@@ -29,6 +29,8 @@ public:
     openssl::Certificate verifiedSigner();
     // The same for a program of which nobody has looked at a byte.
     openssl::Certificate signer() const;
+    // Whether one key has signed both, as they stand.
+    bool hasSignerOf(FileSignature& other);
 
     // What has been verified: the first bytes of this file, as many as the signature covers.
     std::uint64_t programSize() const { return _programSize; }

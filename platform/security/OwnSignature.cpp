@@ -12,9 +12,7 @@ std::optional<FileSignature> findSignature(const std::filesystem::path& path) {
 
 std::optional<SignedContent> openOwnContent(const std::filesystem::path& path) {
     auto own = findSignature(ownExecutable()), found = findSignature(path);
-    if (!own || !found) return std::nullopt;
-    const auto ownSigner = own->verifiedSigner(), signer = found->verifiedSigner();
-    if (!ownSigner || !signer || X509_cmp(ownSigner.get(), signer.get()) != 0) return std::nullopt;
+    if (!own || !found || !found->hasSignerOf(*own)) return std::nullopt;
     const auto size = found->programSize();
     return SignedContent{std::move(*found).takeFile(), size};
 }

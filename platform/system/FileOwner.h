@@ -12,6 +12,8 @@ class TrustedFile {
 public:
     // Follows no link at the end of the path.
     explicit TrustedFile(const std::filesystem::path& path);
+    // For who has opened it and looked at it otherwise.
+    explicit TrustedFile(int file) : _file(file) {}
     ~TrustedFile();
     TrustedFile(const TrustedFile&) = delete;
     TrustedFile& operator=(const TrustedFile&) = delete;

@@ -69,7 +69,7 @@ Identity toIdentity(std::string_view text) {
     Identity identity;
     std::string rights, sid;
     stream >> identity.session >> rights >> sid;
-    identity.elevated = rights == "elevated";
+    identity.elevated = isElevated(text);
     identity.sid = text::toWide(sid);
     return identity;
 }

@@ -53,5 +53,9 @@ HANDLE openToken(Identity identity);
 constexpr std::string_view identityVariable = "MACHINE_TOKEN";
 std::string toText(const Identity& identity);
 Identity toIdentity(std::string_view text);
+// For who knows no accounts.
+inline bool isElevated(std::string_view text) {
+    return text.find(" elevated ") != text.npos;
+}
 
 } // namespace platform

@@ -11,6 +11,7 @@
 #include "common/Folders.h"
 #include "common/params/JsonFileParams.h"
 #include "platform/security/OpenSsl.h"
+#include "platform/system/Identity.h"
 #include "support/Built.h"
 #include "support/Contents.h"
 #include "support/Installation.h"
@@ -246,7 +247,10 @@ TEST_CASE("The service's process reports its crash with its log and its paramete
     const auto program = "VeyradeskService.exe";
     std::ofstream(client.folder() / "params.json")
         << R"({"MonitoringToken": "never to be seen",)" << Installation::session << "}";
+    // It keeps its library in its own memory then.
+    setenv(platform::identityVariable.data(), platform::toText(platform::systemIdentity()).c_str(), true);
     const auto id = client.start(program, {"-RegisteredProcess", "-BaseUrl", "https://127.0.0.1:9"});
+    unsetenv(platform::identityVariable.data());
     REQUIRE(client.waitForLog(program, "start, url"));
     kill(static_cast<pid_t>(id), SIGSEGV);
     CHECK(client.waitForExit(id) == EXCEPTION_ACCESS_VIOLATION);

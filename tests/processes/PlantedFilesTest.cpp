@@ -20,6 +20,7 @@
 #include "application/AppHandlerExitCode.h"
 #include "common/AccessList.h"
 #include "platform/state/Accounts.h"
+#include "platform/system/Identity.h"
 #include "support/ActAs.h"
 #include "support/Built.h"
 #include "support/Contents.h"
@@ -261,6 +262,28 @@ TEST_CASE("A client loads no library that takes the place of its own while it st
     // It finds now its own and now the other one.
     CHECK(results == std::set<unsigned>{1, ERROR_FILE_NOT_FOUND});
     for (const auto& name : namesIn(client.folder())) CHECK(name.extension() != ".ran");
+}
+
+TEST_CASE(
+    "With an administrator's rights, a client loads only libraries that are signed as its programs are") {
+    const Installation client;
+    client.install(built("bin/VeyradeskUi.exe"), "VeyradeskUi.exe");
+    const auto [program, library] = GENERATE(
+        table<std::string, std::string>({{"VeyradeskUnattendedRemover.exe", "libVeyradeskRemoteSupport.so"},
+                                         {"VeyradeskUi.exe", "libVeyradeskWindows.so"}}));
+    // Once the customer has confirmed it, or as a service.
+    const auto who =
+        GENERATE(platform::systemIdentity(), platform::Identity{platform::accounts().front().sid, 1, true});
+    const auto start = [&, program = program] {
+        return outputOf("DISPLAY= " + std::string(platform::identityVariable) + "='" + platform::toText(who) +
+                        "' '" + (client.folder() / program).string() + "' 2>&1");
+    };
+    const auto refusal = (client.folder() / library).string() + " can't be loaded.\n";
+    CHECK_FALSE(contains(start(), refusal));
+    // Whose folder it is has no such rights.
+    client.install(built("tests/PlantedCode.so"), library);
+    CHECK(contains(start(), refusal));
+    CHECK_FALSE(fs::exists(client.folder() / (library + ".ran")));
 }
 
 TEST_CASE("A client takes no program along that takes the place of its own while it is copied") {

@@ -104,11 +104,12 @@ TEST_CASE("what is not signed has no signer") {
     CHECK(getSignCertificate({}).empty());
 }
 
-TEST_CASE("the programs of an installation have one signer") {
+TEST_CASE("all programs and libraries of an installation have one signer") {
     const std::filesystem::path installation = built("bin");
     const auto signer = getSignCertificate(installation / "VeyradeskProcessChecker.exe");
     CHECK_FALSE(signer.empty());
-    for (const auto* name : {"VeyradeskService.exe", "VeyradeskUi.exe", "VeyradeskLoggerProcess.exe"}) {
-        CHECK(getSignCertificate(installation / name) == signer);
+    for (const auto& file : std::filesystem::directory_iterator(installation)) {
+        INFO(file.path());
+        CHECK(getSignCertificate(file) == signer);
     }
 }

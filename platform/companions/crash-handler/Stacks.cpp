@@ -2,6 +2,8 @@
 
 #include <cxxabi.h>
 #include <elfutils/libdwfl.h>
+#include <fcntl.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cstdio>
@@ -74,6 +76,21 @@ std::string format(const char* pattern, Values... values) {
     return text;
 }
 
+// A library that the client, which has started this program, keeps in its own memory has no file of that
+// name. But it is open there: platform/security/OwnLibrary.h.
+int findFile(Dwfl_Module* module, void** ours, const char* name, Dwarf_Addr base, char** path, Elf** file) {
+    if (std::strncmp(name, "/memfd:", 7) != 0)
+        return dwfl_linux_proc_find_elf(module, ours, name, base, path, file);
+    std::error_code error;
+    for (const auto& opened :
+         std::filesystem::directory_iterator("/proc/" + std::to_string(getppid()) + "/fd", error)) {
+        if (std::filesystem::read_symlink(opened, error) != name) continue;
+        *path = strdup(name);
+        return open(opened.path().c_str(), O_RDONLY | O_CLOEXEC);
+    }
+    return -1;
+}
+
 class Process {
 public:
     explicit Process(pid_t id) : _id(id), _dwfl(dwfl_begin(&callbacks), dwfl_end) {
@@ -137,8 +154,7 @@ private:
     int _error = 0;
 };
 
-const Dwfl_Callbacks Process::callbacks = {dwfl_linux_proc_find_elf, dwfl_standard_find_debuginfo, nullptr,
-                                           nullptr};
+const Dwfl_Callbacks Process::callbacks = {findFile, dwfl_standard_find_debuginfo, nullptr, nullptr};
 
 } // namespace
 
