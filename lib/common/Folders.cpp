@@ -2,10 +2,13 @@
 
 #include <array>
 #include <chrono>
+#include <fstream>
+#include <iterator>
 
 #include "common/SlowQuestions.h"
 #include "common/logging/Logger.h"
 #include "platform/system/OwnFolder.h"
+#include "shlobj.h"
 #include "text/Random.h"
 #include "text/Text.h"
 #include "windows.h"
@@ -17,7 +20,7 @@ namespace fs = std::filesystem;
 namespace {
 
 fs::path makeOwn(const fs::path& name) {
-    const auto folder = getModuleDirectory() / name;
+    const auto folder = getInstallation() / name;
     if (const auto error = createPrivateDirectory(folder))
         Logger("Folders").error("cannot make %s: %s", folder.c_str(), error.message().c_str());
     return folder;
@@ -33,6 +36,35 @@ fs::path getModulePath() {
 
 fs::path getModuleDirectory() {
     return getModulePath().parent_path();
+}
+
+fs::path installationOf(const fs::path& programs) {
+    // Elsewhere anybody could have written it.
+    std::ifstream file;
+    if (isAmongPrograms(programs)) file.open(programs / installationFile);
+    const std::string installation{std::istreambuf_iterator<char>(file), {}};
+    return installation.empty() ? programs : fs::path(installation);
+}
+
+// The file goes a little before the last process that it is for.
+fs::path getInstallation() {
+    static const auto installation = installationOf(getModuleDirectory());
+    return installation;
+}
+
+bool isOwnProgram(const fs::path& program) {
+    return installationOf(program.parent_path()) == getInstallation();
+}
+
+bool isAmongPrograms(const fs::path& folder) {
+    // Asked at each move of a technician's mouse.
+    static const auto programs = [] {
+        wchar_t path[MAX_PATH];
+        const bool isMissing = FAILED(SHGetFolderPathW(nullptr, CSIDL_PROGRAM_FILES, nullptr, 0, path));
+        return fs::path(isMissing ? "" : text::toUtf8(path));
+    }();
+    const auto place = folder.lexically_relative(programs);
+    return !place.empty() && place != "." && *place.begin() != "..";
 }
 
 std::string getCompanyOfFolder() {

@@ -10,10 +10,23 @@ namespace common::util {
 std::filesystem::path getModulePath();
 std::filesystem::path getModuleDirectory();
 
+// Where the client keeps what it writes. Its programs lie there, too, until it becomes a service: what runs
+// as the system lies where nobody else can change it, see application/PrivateStart.h. There this file tells
+// whose programs they are.
+inline constexpr char installationFile[] = "installation";
+std::filesystem::path getInstallation();
+// Whether a program, which may run for any client, belongs to this one.
+bool isOwnProgram(const std::filesystem::path& program);
+// The same place for the programs of any client.
+std::filesystem::path installationOf(const std::filesystem::path& programs);
+
+// Whether a folder lies among the computer's programs, where only administrators write.
+bool isAmongPrograms(const std::filesystem::path& folder);
+
 // An agent's installer names that folder after the company. Empty when the name is no company's number.
 std::string getCompanyOfFolder();
 
-// "appdata" beside the executable, made when missing: log files, and a folder of each user for their windows,
+// "appdata" in the installation, made when missing: log files, and a folder of each user for their windows,
 // see system/UsersFolder.h. Only the installation's processes ever get in, and with the windows whoever sits
 // at the computer: common/OwnFile.h keeps a service from being led elsewhere. A client that can't have one
 // where it lies begins elsewhere, see application/PrivateStart.h.

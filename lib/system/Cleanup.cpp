@@ -1,6 +1,7 @@
 #include "system/Cleanup.h"
 
 #include <chrono>
+#include <set>
 
 #include "common/Folders.h"
 #include "common/RegKey.h"
@@ -131,8 +132,9 @@ bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
     removeStarts();
     // It goes on for some seconds. A user who signs out meanwhile would end it with his session. Only the
     // service itself can start it elsewhere, and not who cleans up after one.
-    const auto command = commandRemoving(getModuleDirectory());
-    if (!(params.getBool(param::Service, false) && start(command, true)) && !start(command)) {
+    for (const auto& folder : std::set{getInstallation(), getModuleDirectory()}) {
+        const auto command = commandRemoving(folder);
+        if ((params.getBool(param::Service, false) && start(command, true)) || start(command)) continue;
         logger.error("The removal of the folder can't be started, error: %u", GetLastError());
         return false;
     }
@@ -140,10 +142,15 @@ bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
     return true;
 }
 
+void removeNeedlessService(const std::wstring& service) {
+    serviceutils::deleteServiceEntry(service);
+    if (getModuleDirectory() != getInstallation()) start(commandRemoving(getModuleDirectory()), true);
+}
+
 bool removeUsersFiles() {
     // It is the current folder of windows that hang.
     helper::sendRequestKillApplication(helper::ApplicationType::AttendedUi);
-    const auto installation = getModuleDirectory();
+    const auto installation = getInstallation();
     return removeFolder(installation / "appdata", installation);
 }
 

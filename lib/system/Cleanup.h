@@ -28,6 +28,9 @@ void removeStarts();
 // been told of a company whose agent stays.
 bool cleanUpApplicationFiles(IParams& params, bool isAgent);
 
+// That of a session which has ended without it, with the programs that lie elsewhere for it.
+void removeNeedlessService(const std::wstring& service);
+
 // Windows removes a folder by its path, and whoever writes there could lead it elsewhere. So what the users'
 // windows write to goes first, after they have ended. False when somebody keeps it there: the rest then waits
 // for the next start of the computer.

@@ -93,8 +93,7 @@ bool isGuest(const std::filesystem::path& program) {
 
 std::string findFault(const std::filesystem::path& program, const std::optional<Account>& peer,
                       ApplicationType kind) {
-    if (program.parent_path() != common::util::getModuleDirectory())
-        return "it lies outside of this installation";
+    if (!common::util::isOwnProgram(program)) return "it lies outside of this installation";
     if (kind != ApplicationType::None && !isProgramOf(kind, program))
         return std::string("it is not the program of ") + toString(kind);
 
@@ -135,7 +134,7 @@ using Clock = std::chrono::steady_clock;
 constexpr auto patience = std::chrono::milliseconds(100);
 
 bool isElsewhere(const std::filesystem::path& program, ApplicationType kind) {
-    return program.parent_path() != common::util::getModuleDirectory() && isProgramOf(kind, program);
+    return isProgramOf(kind, program) && !common::util::isOwnProgram(program);
 }
 
 bool isOurs(const std::filesystem::path& program) {
@@ -146,7 +145,7 @@ bool isOurs(const std::filesystem::path& program) {
 }
 
 bool isOfIdleAgent(const std::filesystem::path& program) {
-    const auto folder = program.parent_path();
+    const auto folder = common::util::installationOf(program.parent_path());
     std::error_code ignored;
     return std::filesystem::exists(folder / common::agentFile, ignored) &&
            !std::filesystem::exists(folder / common::sessionFile, ignored);
@@ -203,7 +202,8 @@ Paths findNeighbours() {
     }
     Paths folders;
     const auto isAtWork = [](const auto& program) { return isOurs(program) && !isOfIdleAgent(program); };
-    for (const auto& program : findAnswering(programs, isAtWork)) folders.insert(program.parent_path());
+    for (const auto& program : findAnswering(programs, isAtWork))
+        folders.insert(common::util::installationOf(program.parent_path()));
     return folders;
 }
 

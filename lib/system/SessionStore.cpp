@@ -18,7 +18,7 @@ std::filesystem::path filePath(SessionStore::Content content) {
     constexpr const char* names[] = {"session-service.json", "session-consent.json", "session-chat.json",
                                      "session.json"};
     const auto folder =
-        content == SessionStore::Content::Windows ? util::getUsersFolder() : util::getModuleDirectory();
+        content == SessionStore::Content::Windows ? util::getUsersFolder() : util::getInstallation();
     return folder / names[static_cast<int>(content)];
 }
 

@@ -21,7 +21,9 @@
 #include "system/AppletFolder.h"
 #include "system/ProcessState.h"
 #include "system/ProgramStart.h"
+#include "system/SignCertificate.h"
 #include "text/Quoting.h"
+#include "text/Random.h"
 #include "text/Text.h"
 #include "winuser.h"
 
@@ -38,16 +40,11 @@ constexpr const char* programs[] = {
 #include "ProgramNames.inc"
 };
 
-bool isForPrograms(const fs::path& folder) {
-    const auto place = folder.lexically_relative(util::agentsFolder().parent_path());
-    return !place.empty() && place != "." && *place.begin() != "..";
-}
-
 // At the session's end the folder goes with all that is in it, and until then its programs may load what lies
 // beside them. So it is one that the client has made, or lies where the computer's programs are: nobody keeps
 // anything else there. And nobody else puts files there, and the client can.
 bool isOwnPlace(const fs::path& folder) {
-    return (isForPrograms(folder) || folder.parent_path() == util::appletBaseFolder()) &&
+    return (util::isAmongPrograms(folder) || folder.parent_path() == util::appletBaseFolder()) &&
            !platform::isSharedFolder(folder) && !util::createPrivateDirectory(folder / "appdata");
 }
 
@@ -108,14 +105,8 @@ fs::path findCopy(const IParams& download, const std::string& origin) {
     return {};
 }
 
-// Empty when there is no room for it, or another reason that `error` tells.
-fs::path makeCopy(const fs::path& here, const std::string& params, const std::string& origin,
-                  std::error_code& error) {
-    fs::path base, folder;
-    error = std::make_error_code(std::errc::no_space_on_device);
-    if (util::createAppletTempFolder(base, folder) != util::AppletFolderResult::Created) return {};
-    error.clear();
-    std::error_code unknown;
+std::error_code copyPrograms(const fs::path& here, const fs::path& folder) {
+    std::error_code error, unknown;
     for (const auto* const name : programs) {
         if (error || !fs::exists(fs::symlink_status(here / name, unknown))) continue;
         // Without a program whose name somebody else has taken, a session would go on that nobody sees.
@@ -124,6 +115,16 @@ fs::path makeCopy(const fs::path& here, const std::string& params, const std::st
         else
             error = std::make_error_code(std::errc::permission_denied);
     }
+    return error;
+}
+
+// Empty when there is no room for it, or another reason that `error` tells.
+fs::path makeCopy(const fs::path& here, const std::string& params, const std::string& origin,
+                  std::error_code& error) {
+    fs::path base, folder;
+    error = std::make_error_code(std::errc::no_space_on_device);
+    if (util::createAppletTempFolder(base, folder) != util::AppletFolderResult::Created) return {};
+    error = copyPrograms(here, folder);
     // The session keeps there what its customer says.
     const bool hasRoom = error || fs::space(folder, error).available >= leastRoom;
     if (!error && hasRoom && write(folder / originFile, origin) && write(folder / sessionFile, params))
@@ -131,6 +132,17 @@ fs::path makeCopy(const fs::path& here, const std::string& params, const std::st
     if (!error) error = std::make_error_code(std::errc::no_space_on_device);
     util::deleteFolderTree(folder, nullptr);
     return {};
+}
+
+// Everybody may run it, and only its owner write there.
+bool openToReaders(const fs::path& path) {
+    using fs::perms;
+    std::error_code error;
+    fs::permissions(
+        path,
+        perms::owner_all | perms::group_read | perms::group_exec | perms::others_read | perms::others_exec,
+        error);
+    return !error;
 }
 
 std::optional<int> runIn(const fs::path& folder, std::vector<std::string> arguments) {
@@ -152,7 +164,36 @@ bool isAgentHere() {
     const auto here = util::getModuleDirectory();
     // A download can bring that file, too.
     return here.parent_path() == util::agentsFolder() ||
-           (isForPrograms(here) && platform::TrustedFile(here / agentFile));
+           (util::isAmongPrograms(here) && platform::TrustedFile(here / agentFile));
+}
+
+fs::path placeForService() {
+    const auto here = util::getModuleDirectory();
+    if (util::isAmongPrograms(here)) return here;
+    const auto services = util::agentsFolder().parent_path() / "Veyradesk Remote Support Sessions";
+    std::error_code missing;
+    fs::create_directory(services, missing);
+    openToReaders(services);
+    // Of sessions whose end was cut off.
+    for (const auto& folder : fs::directory_iterator(services, missing)) {
+        if (fs::status(util::installationOf(folder) / sessionFile, missing).type() ==
+            fs::file_type::not_found)
+            util::removeFolder(folder);
+    }
+
+    // Closed until all is there.
+    const auto folder = services / util::generateRandomString(8);
+    const bool isMade = !util::createPrivateDirectory(folder) &&
+                        write(folder / util::installationFile, here.string()) && !copyPrograms(here, folder);
+    const fs::directory_iterator files(folder, missing);
+    // Nobody can change them any more.
+    const bool isWhole = isMade && std::all_of(begin(files), end(files), [](const auto& file) {
+                             const bool isCode = file.path().filename() != util::installationFile;
+                             return openToReaders(file) && (!isCode || util::hasOwnSigner(file));
+                         });
+    if (isWhole && openToReaders(folder)) return folder;
+    util::removeFolder(folder);
+    return {};
 }
 
 bool isAmongOthersFiles() {

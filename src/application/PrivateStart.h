@@ -1,5 +1,6 @@
 #pragma once
 
+#include <filesystem>
 #include <optional>
 #include <string>
 #include <vector>
@@ -16,6 +17,12 @@ namespace common {
 //
 // The exit code of the launcher that has done its work there; nothing when this one can.
 std::optional<int> startInPrivateFolder(std::vector<std::string> arguments);
+
+// Where the programs of a session's service are to run, for an administrator who registers it. That is here,
+// or in a folder of their own among the computer's programs: the user owns what lies here, and whatever they
+// put in its place would run as the system. Only programs go there. What the session keeps, and what the
+// customer has said and still says, stays in the installation. Empty when that fails.
+std::filesystem::path placeForService();
 
 // Whether others can put files beside this program, which it could take for the client's. Nothing but a
 // session can begin there.

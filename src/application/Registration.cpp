@@ -23,7 +23,7 @@ void showWindows() {
         [](HWND window, LPARAM) -> BOOL {
             DWORD process = 0;
             if (GetWindowThreadProcessId(window, &process) &&
-                wts::GetProcessImagePath(process).parent_path() == util::getModuleDirectory())
+                util::isOwnProgram(wts::GetProcessImagePath(process)))
                 SwitchToThisWindow(window, TRUE);
             return TRUE;
         },

@@ -1,5 +1,6 @@
 #include "process-checker/ProcessCheckerApplication.h"
 
+#include <filesystem>
 #include <utility>
 
 #include "common/Folders.h"
@@ -94,7 +95,10 @@ ProcessCheckerApplication::~ProcessCheckerApplication() {
 }
 
 bool ProcessCheckerApplication::start() {
-    if (hasSessionEnded()) return false;
+    // Where the user has removed the session's folder, its service is still there.
+    std::error_code unknown;
+    const bool isGone = !isAgent() && !std::filesystem::exists(common::sessionFile, unknown);
+    if (isGone || hasSessionEnded()) return false;
 
     SetupCrashHandler(_params, "ProcessChecker");
     if (!isService() && !common::util::registerRestartAfterReboot(_params, _bundle.mainComponent().type)) {

@@ -112,7 +112,7 @@ int runAsService(const Watch& watch, const std::wstring& serviceName, Applicatio
         application = watch.createApplication();
         // The session has ended, and nobody else is left who would remove the service.
         if (!application) {
-            common::serviceutils::deleteServiceEntry(actual);
+            common::util::removeNeedlessService(actual);
             return true;
         }
         watch.scheduler.run(watch.arguments);

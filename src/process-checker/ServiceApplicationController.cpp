@@ -2,6 +2,7 @@
 
 #include <iterator>
 
+#include "application/PrivateStart.h"
 #include "common/Constants.h"
 #include "common/Folders.h"
 #include "common/RegKey.h"
@@ -52,9 +53,11 @@ bool isRecoverySystem() {
 // As long as the client is there that it leads to, that one needs it, after a crash or a restart too.
 bool isAnotherClients(const std::wstring& service) {
     const auto command = common::serviceutils::commandOf(service);
+    if (command.empty() || common::util::isOwnCommand(command)) return false;
+    const auto program = common::util::programOf(command);
     std::error_code unknown;
-    return !command.empty() && !common::util::isOwnCommand(command) &&
-           std::filesystem::exists(common::util::programOf(command), unknown);
+    return !common::util::isOwnProgram(program) && std::filesystem::exists(program, unknown) &&
+           std::filesystem::exists(common::util::installationOf(program.parent_path()), unknown);
 }
 
 } // namespace
@@ -139,9 +142,10 @@ bool ServiceApplicationController::createAndStartService() {
         _logger.error("OpenSCManager failed. %u", GetLastError());
         return false;
     }
-    const auto program = common::util::getModulePath();
+    const auto folder = isAgents ? common::util::getModuleDirectory() : common::placeForService();
+    const auto program = folder / common::util::getModulePath().filename();
     std::error_code unknown;
-    if (!std::filesystem::exists(program, unknown)) {
+    if (folder.empty() || !std::filesystem::exists(program, unknown)) {
         _logger.error("No such file or directory: %s", program.c_str());
         return false;
     }

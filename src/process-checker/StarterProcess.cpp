@@ -12,8 +12,7 @@ void waitForStarterProcess(DWORD processId, common::ILogger& logger) {
     const common::ScopedHandle process(OpenProcess(PROCESS_ALL_ACCESS, FALSE, processId));
     if (!process.isValid()) return;
     // It may have gone, and another program have its number.
-    if (common::wts::GetProcessImagePath(processId).parent_path() != common::util::getModuleDirectory())
-        return;
+    if (!common::util::isOwnProgram(common::wts::GetProcessImagePath(processId))) return;
     logger.debug("Start waiting for starter process finished");
     if (WaitForSingleObject(process.get(), longestWait) == WAIT_TIMEOUT) {
         TerminateProcess(process.get(), 0);

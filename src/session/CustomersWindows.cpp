@@ -109,7 +109,7 @@ void CustomersWindows::forgetFormer(std::chrono::seconds age) {
 }
 
 std::filesystem::path CustomersWindows::signFile() {
-    return common::util::getModuleDirectory() / "windows-seen";
+    return common::util::getInstallation() / "windows-seen";
 }
 
 void CustomersWindows::heedLostClicks() {

@@ -1,5 +1,7 @@
 // A client without an administrator's rights gets them during the session, which goes on.
 
+#include <unistd.h>
+
 #include <csignal>
 #include <cstdlib>
 #include <filesystem>
@@ -8,11 +10,15 @@
 
 #include <catch2/catch.hpp>
 
+#include "application/AppHandlerExitCode.h"
+#include "platform/system/ProcessTable.h"
 #include "support/Browser.h"
 #include "support/Contents.h"
 #include "support/Customer.h"
 #include "support/SecretSearch.h"
 #include "support/SupportSession.h"
+
+namespace fs = std::filesystem;
 
 namespace {
 
@@ -23,7 +29,8 @@ constexpr auto runOnce = "registry HKCU/Software/Microsoft/Windows/CurrentVersio
 
 // In user mode, and somebody helps.
 struct HelpedCustomer : SupportSession {
-    explicit HelpedCustomer(const char* kind = "administrator") {
+    explicit HelpedCustomer(const char* kind = "administrator")
+        : SupportSession({}, nullptr, Way::Pin, Place::Download) {
         client.play("set consent ask");
         const auto typed = client.machine().folder() / "typed";
         std::ofstream(typed) << secret << '\n';
@@ -183,6 +190,64 @@ TEST_CASE("A standard user's computer needs an administrator, here or in the net
     CHECK_FALSE(contains(client.play("consent"), "password"));
     client.play("consent accept");
     session.goesOnAsService();
+}
+
+TEST_CASE("Nothing that runs as the system lies where the helped user can change it") {
+    // Only root can be somebody else.
+    if (geteuid() != 0) return;
+    const HelpedCustomer session("standard");
+    const auto& client = session.client;
+    const auto profiles = client.machine().folder() / "users";
+    const auto isHers = [&](const std::string& maps) { return contains(maps, profiles.string()); };
+    constexpr uid_t helped = 1000;
+    for (const auto& file : fs::recursive_directory_iterator(profiles))
+        REQUIRE(lchown(file.path().c_str(), helped, helped) == 0);
+    client.play("set consent accept");
+    session.ask("helper", secret);
+    session.goesOnAsService();
+
+    // Whoever clicks again gets no second client.
+    CHECK(client.waitForExit(client.start(service, {"-regsvc"})) ==
+          static_cast<unsigned>(common::AppHandlerExitCode::ProcessIsAlreadyRunning));
+    // She puts her own in the place of all that could be run or loaded.
+    const auto ran = client.machine().folder() / "ran";
+    for (const auto& file : fs::directory_iterator(client.folder())) {
+        const auto kind = file.path().extension();
+        if (kind != ".exe" && kind != ".so" && kind != ".dll") continue;
+        fs::remove(file);
+        std::ofstream(file.path()) << "#!/bin/sh\ntouch '" << ran.string() << "'\n";
+        fs::permissions(file, fs::perms::all);
+    }
+    const auto checker = client.waitForProcess(processChecker);
+    if (GENERATE(false, true)) {
+        client.play("restart");
+        client.waitForProcess(processChecker, checker);
+    }
+    session.goesOnAsService();
+    for (const auto& process : platform::runningProcesses()) {
+        INFO(process.executable);
+        CHECK_FALSE(isHers(contentsOf("/proc/" + std::to_string(process.id) + "/maps")));
+    }
+    CHECK_FALSE(fs::exists(ran));
+    session.technician("end 1");
+    CHECK(session.hasEnded());
+    CHECK(session.isRemoved());
+    const auto programs = client.machine().folder() / "Program Files/Veyradesk Remote Support Sessions";
+    CHECK(Installation::waitFor([&] { return fs::is_empty(programs); }));
+}
+
+TEST_CASE("Whoever removes the session's folder has removed its service") {
+    const HelpedCustomer session;
+    const auto& client = session.client;
+    client.play("set consent accept");
+    session.ask();
+    session.goesOnAsService();
+    client.play("shut-down");
+    fs::remove_all(client.folder());
+    client.play("restart");
+    CHECK(Installation::waitFor([&] { return contains(client.play("services"), "stopped  deleted"); }));
+    const auto programs = client.machine().folder() / "Program Files/Veyradesk Remote Support Sessions";
+    CHECK(Installation::waitFor([&] { return fs::is_empty(programs); }));
 }
 
 TEST_CASE("Nobody finds an administrator's password by trying them all") {

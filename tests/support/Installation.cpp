@@ -47,7 +47,7 @@ void terminate(DWORD id) {
 
 } // namespace
 
-Installation::Installation(const std::string& name) : _folder(makeDisk() / name) {
+Installation::Installation(const std::string& name) : _folder((makeDisk() / name).lexically_normal()) {
     fs::create_directories(_folder);
     // Whatever this user's umask: a client doesn't stay where others may write.
     fs::permissions(_folder, fs::perms::group_write | fs::perms::others_write, fs::perm_options::remove);

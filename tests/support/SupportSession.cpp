@@ -1,5 +1,8 @@
 #include "support/SupportSession.h"
 
+#include <pwd.h>
+#include <unistd.h>
+
 #include <algorithm>
 #include <cstdlib>
 #include <stdexcept>
@@ -7,8 +10,18 @@
 #include "support/Customer.h"
 #include "support/UserProxy.h"
 
-SupportSession::SupportSession(const Installation::Arguments& arguments, const ServerProcess* proxy,
-                               Way way) {
+namespace {
+
+std::string downloadedClient() {
+    return std::string("../users/") + getpwuid(geteuid())->pw_name +
+           "/AppData/Local/Veyradesk Remote Support Applet/QDM00000001.tmp";
+}
+
+} // namespace
+
+SupportSession::SupportSession(const Installation::Arguments& arguments, const ServerProcess* proxy, Way way,
+                               Place place)
+    : client(place == Place::Programs ? "client" : downloadedClient()) {
     trustAuthority();
     // A name that only the proxy knows.
     const std::string host = proxy ? "service.test" : "127.0.0.1";

@@ -15,8 +15,12 @@ public:
     // How a customer gets the client.
     enum class Way { Pin, Link };
 
+    // Among the computer's programs, or where a download goes on: in the user's own folder.
+    enum class Place { Programs, Download };
+
     explicit SupportSession(const Installation::Arguments& arguments = {},
-                            const ServerProcess* proxy = nullptr, Way way = Way::Pin);
+                            const ServerProcess* proxy = nullptr, Way way = Way::Pin,
+                            Place place = Place::Programs);
 
     void technician(const std::string& command) const { backend.tell(command); }
     bool isListedAs(const std::string& state) const;

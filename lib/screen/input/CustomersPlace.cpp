@@ -17,7 +17,7 @@ bool isOurs(HWND window) {
     // The windows of this process only show what the technician paints.
     if (process == GetCurrentProcessId()) return false;
     using helper::ApplicationType;
-    return common::wts::GetProcessImagePath(process).parent_path() == common::util::getModuleDirectory() ||
+    return common::util::isOwnProgram(common::wts::GetProcessImagePath(process)) ||
            helper::isNeighbour(process, ApplicationType::AttendedUi) ||
            helper::isNeighbour(process, ApplicationType::UnattendedUi);
 }
