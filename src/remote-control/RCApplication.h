@@ -41,6 +41,7 @@ public:
 
     // IRCApplication
     void onIpcMessage(const std::string& json) override;
+    bool isConnected() const override { return _isConnected; }
 
     // common::Stoppable
     bool stop() override;

@@ -158,7 +158,7 @@ void LoginController::watchScreen() {
         _safeStore.setValue(lastTouchKey, std::to_string(touch));
     const bool isForThem =
         _isHelped && _rights.mayWithout(consent::Obstacle::TechnicianShows, consent::Right::SeeScreen);
-    const bool isSeen = isForThem && (_isPageThere || !_rights.may(consent::Right::SeeScreen));
+    const bool isSeen = isForThem && _isPageThere;
     _unseen = isSeen ? 0 : _unseen + 1;
     if (_unseen < longestUnseen) return;
     _unseen = 0;
@@ -375,8 +375,8 @@ void LoginController::onSessionControllerDone(const common::AttendedStopReason& 
     if (hasKeyCredentials()) forgetKeyCredentials();
 
     const auto found = keptState();
-    if (!_sessionStore.hasValue(openedKey) || !common::util::isUserAway(found) ||
-        found == common::util::getConsoleLogonState())
+    const bool isOpen = isOpening() || found != common::util::getConsoleLogonState();
+    if (!_sessionStore.hasValue(openedKey) || !common::util::isUserAway(found) || !isOpen)
         return _logger.info("No need to restore session state.");
     if (_params.hasValue(param::SessionEnded)) {
         return _logger.warning("No need to restore session state: %s again, session was ended",
@@ -395,7 +395,11 @@ void LoginController::restoreStation(StationState state) {
     const bool isLock = state == StationState::Lock;
     _isLocking = isLock;
     _logger.info(isLock ? "locking station" : "logout from station");
-    const auto restore = [this, state, isLock] {
+    const auto restore = [this, state, isLock, isOpening = isOpening()] {
+        // Whose sign-in is under way has a desktop in a moment.
+        constexpr int polls = 100;
+        for (int i = 0; i < polls && isOpening && isUserAway(common::util::getConsoleLogonState()); ++i)
+            Sleep(100);
         const auto command = common::util::makeToolsCommand(isLock ? L"-Lock" : L"-Logoff", {});
         const bool isDone = !command.empty() && common::util::executeCommandInActiveSession(command);
         _logger.debug("Original state %s was applied with %s.", toString(state),

@@ -53,7 +53,7 @@ public:
     void onRestart() { takeBack(GetTickCount64()); }
     // One that was opened for the technician. Nobody may be left soon who would do it.
     bool closeScreen();
-    // Whether a picture reaches the technician's page.
+    // Whether the technician's page is connected.
     void setPageThere(bool isThere);
 
 private:

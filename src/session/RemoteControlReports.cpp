@@ -99,7 +99,7 @@ void ServiceApplication::onDisplayChanged(const DisplayChanged& change) {
                       monitor.right, monitor.bottom, monitor.top);
     }
     _displayChange = change;
-    _loginController.setPageThere(!monitors.empty());
+    _loginController.setPageThere(_remoteControl && _remoteControl->isConnected());
     if (!monitors.empty()) {
         _params.setValue(param::SelectedMonitorId,
                          std::to_string(monitors.size() == 1 ? monitors.front().id : change.allMonitorId));

@@ -271,6 +271,25 @@ TEST_CASE("Who has just closed the screen has a minute to come back, also where 
     CHECK(reach.isScreen("active"));
 }
 
+TEST_CASE("A session that ends while its sign-in is under way leaves no open screen") {
+    const Reach reach;
+    const auto& client = reach.client;
+    REQUIRE(client.waitForExit(client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
+    REQUIRE(customer::sees("link online", customer::Place::Tray));
+    reach.storeCredentials("geheim");
+    client.play("lock");
+    reach.servers.tell("reach 1 Anna");
+    REQUIRE(Installation::waitFor([&] {
+        const auto tools = client.running("VeyradeskTools32.exe");
+        return std::any_of(tools.begin(), tools.end(), [](auto id) {
+            return contains(contentsOf("/proc/" + std::to_string(id) + "/cmdline"), "-InjectCredentials");
+        });
+    }));
+    reach.servers.tell("end 1");
+    REQUIRE(reach.isScreen("active"));
+    CHECK(reach.isScreen("locked"));
+}
+
 TEST_CASE("The screen that a technician has opened is open as long as they see it, or its user has come") {
     const Reach reach;
     const auto& client = reach.client;
