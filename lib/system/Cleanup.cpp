@@ -132,12 +132,14 @@ bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
     removeStarts();
     // It goes on for some seconds. A user who signs out meanwhile would end it with his session. Only the
     // service itself can start it elsewhere, and not who cleans up after one.
+    bool isStarted = true;
     for (const auto& folder : std::set{getInstallation(), getModuleDirectory()}) {
         const auto command = commandRemoving(folder);
         if ((params.getBool(param::Service, false) && start(command, true)) || start(command)) continue;
         logger.error("The removal of the folder can't be started, error: %u", GetLastError());
-        return false;
+        isStarted = false;
     }
+    if (!isStarted) return false;
     if (isAgent) removeRegistryEntries(params.getValue(param::CompanyId), logger);
     return true;
 }

@@ -21,6 +21,7 @@
 #include "system/AppletFolder.h"
 #include "system/ProcessState.h"
 #include "system/ProgramStart.h"
+#include "system/Services.h"
 #include "system/SignCertificate.h"
 #include "text/Quoting.h"
 #include "text/Random.h"
@@ -82,11 +83,17 @@ bool hasSessionOf(const fs::path& folder, const IParams& download) {
     return isSame(param::PinCode) || isSame(param::SessionId);
 }
 
-// Its start was killed. One that still copies is done within the hour.
-bool isAbandoned(const fs::path& folder) {
+// Whoever still copies is done within the hour.
+bool isOld(const fs::path& folder) {
     std::error_code unknown;
-    return !isComplete(folder) &&
-           fs::file_time_type::clock::now() - fs::last_write_time(folder, unknown) > std::chrono::hours(1);
+    return fs::file_time_type::clock::now() - fs::last_write_time(folder, unknown) > std::chrono::hours(1);
+}
+
+bool hasService(const fs::path& programs) {
+    const auto services = serviceutils::getServices();
+    return std::any_of(services.begin(), services.end(), [&](const auto& service) {
+        return util::programOf(serviceutils::commandOf(service.name)).parent_path() == programs;
+    });
 }
 
 // Where an earlier start for the session has gone on: who clicks twice, or has downloaded the client twice,
@@ -100,7 +107,8 @@ fs::path findCopy(const IParams& download, const std::string& origin) {
         if (folder.extension() != ".tmp") continue;
         const bool isSame = contentOf(folder / originFile) == origin || hasSessionOf(folder, download);
         if (isSame && isInUse(folder)) return folder;
-        if (isAbandoned(folder)) util::removeFolder(folder);
+        // Its start was killed.
+        if (!isComplete(folder) && isOld(folder)) util::removeFolder(folder);
     }
     return {};
 }
@@ -175,11 +183,8 @@ fs::path placeForService() {
     fs::create_directory(services, missing);
     openToReaders(services);
     // Of sessions whose end was cut off.
-    for (const auto& folder : fs::directory_iterator(services, missing)) {
-        if (fs::status(util::installationOf(folder) / sessionFile, missing).type() ==
-            fs::file_type::not_found)
-            util::removeFolder(folder);
-    }
+    for (const auto& folder : fs::directory_iterator(services, missing))
+        if (isOld(folder) && !hasService(folder)) util::removeFolder(folder);
 
     // Closed until all is there.
     const auto folder = services / util::generateRandomString(8);

@@ -97,7 +97,8 @@ ProcessCheckerApplication::~ProcessCheckerApplication() {
 bool ProcessCheckerApplication::start() {
     // Where the user has removed the session's folder, its service is still there.
     std::error_code unknown;
-    const bool isGone = !isAgent() && !std::filesystem::exists(common::sessionFile, unknown);
+    const bool isGone = !isAgent() && std::filesystem::status(common::sessionFile, unknown).type() ==
+                                          std::filesystem::file_type::not_found;
     if (isGone || hasSessionEnded()) return false;
 
     SetupCrashHandler(_params, "ProcessChecker");

@@ -97,7 +97,12 @@ CustomersWindows::~CustomersWindows() {
     _sessionChanges.disconnect();
     _rights.setHands({});
     std::error_code ignored;
-    if (_areForgotten) std::filesystem::remove(_signFile, ignored);
+    if (_areForgotten || _lastSign == 0) {
+        std::filesystem::remove(_signFile, ignored);
+    } else if (_hand.GetLastLocalTick() <= _lastSign) {
+        // The next process can't tell the technician's hands from the customer's. Theirs have gone by now.
+        std::filesystem::last_write_time(_signFile, std::filesystem::file_time_type::clock::now(), ignored);
+    }
 }
 
 void CustomersWindows::forgetFormer(std::chrono::seconds age) {

@@ -395,11 +395,11 @@ void LoginController::restoreStation(StationState state) {
     const bool isLock = state == StationState::Lock;
     _isLocking = isLock;
     _logger.info(isLock ? "locking station" : "logout from station");
-    const auto restore = [this, state, isLock, isOpening = isOpening()] {
-        // Whose sign-in is under way has a desktop in a moment.
-        constexpr int polls = 100;
-        for (int i = 0; i < polls && isOpening && isUserAway(common::util::getConsoleLogonState()); ++i)
-            Sleep(100);
+    // A sign-in that is under way opens a desktop in a moment.
+    constexpr std::uint64_t longestWaitMs = 10'000;
+    const auto end = isOpening() && !isTouchedSinceOpening() ? _openingStart + longestWaitMs : 0;
+    const auto restore = [this, state, isLock, end] {
+        while (GetTickCount64() < end && isUserAway(common::util::getConsoleLogonState())) Sleep(100);
         const auto command = common::util::makeToolsCommand(isLock ? L"-Lock" : L"-Logoff", {});
         const bool isDone = !command.empty() && common::util::executeCommandInActiveSession(command);
         _logger.debug("Original state %s was applied with %s.", toString(state),
