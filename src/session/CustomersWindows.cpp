@@ -123,13 +123,14 @@ void CustomersWindows::heedLostClicks() {
 
 void CustomersWindows::askWhoTouched() {
     // Nobody has clicked where nobody is.
-    const auto lastSign = std::exchange(_lastSign, 0);
-    if (lastSign == 0 || _rights.isRefused()) return;
+    if (_lastSign == 0 || _rights.isRefused()) return;
     // Whose hands those were before this process, nobody knows.
     LASTINPUTINFO last{sizeof last, 0};
-    const bool isTouchedBefore = lastSign < firstLook && GetLastInputInfo(&last) &&
-                                 static_cast<std::int32_t>(last.dwTime - static_cast<DWORD>(lastSign)) > 0;
-    if (isTouchedBefore || _hand.GetLastLocalTick() > lastSign) _rights.doubt();
+    const bool isTouchedBefore = _lastSign < firstLook && GetLastInputInfo(&last) &&
+                                 static_cast<std::int32_t>(last.dwTime - static_cast<DWORD>(_lastSign)) > 0;
+    if (!isTouchedBefore && _hand.GetLastLocalTick() <= _lastSign) return;
+    _lastSign = 0;
+    _rights.doubt();
 }
 
 void CustomersWindows::setLinked(bool areLinked) {
@@ -201,6 +202,7 @@ void CustomersWindows::watch() {
     // Whoever sits there can't do without them.
     if (now - lastTouch < longestAbsence * 1000) return;
     heedLostClicks();
+    _lastSign = 0;
     _areNeeded = false;
     _unneededSince = now;
     look();

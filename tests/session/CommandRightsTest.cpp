@@ -509,6 +509,9 @@ TEST_CASE("The same where the client has begun anew, unless the customer has jus
     windows->forget();
     touchMouse();
     CHECK(maySeeAgain());
+    // They had gone before it ends, and nobody has missed them yet.
+    windows->setLinked(false);
+    windows->heedLostClicks();
     touchMouse();
     CHECK_FALSE(maySeeAgain());
 }
