@@ -43,6 +43,12 @@ struct Reach : ReachedAgent {
         customer::play("store VM\\\\" + user + " '" + password + "'", customer::Place::Tray);
         REQUIRE(customer::sees("credentials stored", customer::Place::Tray));
     }
+    // Not the password that another test looks for in the whole computer's command lines.
+    void startWithSignIn(const std::string& password = "geheim") const {
+        start();
+        REQUIRE(customer::sees("link online", customer::Place::Tray));
+        storeCredentials(password);
+    }
     // What the technician writes is read by whoever sits there.
     bool reaches(const std::string& line) const {
         servers.tell("chat 1 " + line);
@@ -63,9 +69,7 @@ struct Reach : ReachedAgent {
 TEST_CASE("A session with a computer that nobody sits at outlives all that happens there") {
     const Reach reach;
     const auto& client = reach.client;
-    REQUIRE(client.waitForExit(client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
-    REQUIRE(customer::sees("link online", customer::Place::Tray));
-    reach.storeCredentials(secret);
+    reach.startWithSignIn(secret);
     const SecretSearch password(secret);
 
     client.play("set sign-in-at-start no");
@@ -210,10 +214,7 @@ TEST_CASE("What one technician has not been told, the next one is not told eithe
 TEST_CASE("The screen that a technician has opened is closed again, also when another one takes over") {
     const Reach reach;
     const auto& client = reach.client;
-    REQUIRE(client.waitForExit(client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
-    REQUIRE(customer::sees("link online", customer::Place::Tray));
-    // Not the one that another test looks for in the whole computer's command lines.
-    reach.storeCredentials("geheim");
+    reach.startWithSignIn();
     SECTION("from a running session") {
         client.play("lock");
         reach.openScreen();
@@ -255,9 +256,7 @@ TEST_CASE("The screen that a technician has opened is closed again, also when an
 TEST_CASE("Who has just closed the screen has a minute to come back, also where the agent crashes then") {
     const Reach reach;
     const auto& client = reach.client;
-    REQUIRE(client.waitForExit(client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
-    REQUIRE(customer::sees("link online", customer::Place::Tray));
-    reach.storeCredentials("geheim");
+    reach.startWithSignIn();
     CustomerHand().click();
     client.play(GENERATE("lock", "sign-out"));
     const auto process = client.waitForProcess(InstalledAgent::program);
@@ -274,9 +273,7 @@ TEST_CASE("Who has just closed the screen has a minute to come back, also where 
 TEST_CASE("A session that ends while its sign-in is under way leaves no open screen") {
     const Reach reach;
     const auto& client = reach.client;
-    REQUIRE(client.waitForExit(client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
-    REQUIRE(customer::sees("link online", customer::Place::Tray));
-    reach.storeCredentials("geheim");
+    reach.startWithSignIn();
     client.play("lock");
     reach.servers.tell("reach 1 Anna");
     REQUIRE(Installation::waitFor([&] {
@@ -293,9 +290,7 @@ TEST_CASE("A session that ends while its sign-in is under way leaves no open scr
 TEST_CASE("The screen that a technician has opened is open as long as they see it, or its user has come") {
     const Reach reach;
     const auto& client = reach.client;
-    REQUIRE(client.waitForExit(client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
-    REQUIRE(customer::sees("link online", customer::Place::Tray));
-    reach.storeCredentials("geheim");
+    reach.startWithSignIn();
     client.play("lock");
     reach.openScreen();
     REQUIRE(customer::sees("system RemoteControlConnected Anna"));
