@@ -380,7 +380,9 @@ bool AppletUiProvider::eventFilter(QObject* window, QEvent* event) {
     const bool comesUnderMouse = event->type() == QEvent::Move;
     if (comesForward || comesUnderMouse || (event->type() == QEvent::Show && !event->spontaneous()))
         giveTimeToRead(unread);
-    if (event->type() == QEvent::Paint && !_looks.isActive()) _looks.start();
+    // One that begins at the taskbar is there without being painted.
+    const bool isAtTaskbar = event->type() == QEvent::Show && _mainWindow->isMinimized();
+    if ((event->type() == QEvent::Paint || isAtTaskbar) && !_looks.isActive()) _looks.start();
     return false;
 }
 

@@ -26,14 +26,15 @@ constexpr char userKey[] = "VDKV4Username";
 constexpr char passwordKey[] = "VDKV4Password";
 constexpr char credentialsStoredKey[] = "VDKV4CredentialsStored";
 constexpr char takenBackKey[] = "ScreenTakenBack";
-constexpr char openedKey[] = "ScreenOpened";
+// Since when it is being opened, or the following.
+constexpr char openedKey[] = "ScreenOpened", opened[] = "0";
 constexpr char pageGoneKey[] = "PageGone";
 
 constexpr std::int64_t loadPeriodMs = 500;
 constexpr int mostLoadChecks = 5;
-constexpr std::int64_t signInPatienceMs = 15'000;
+constexpr std::uint64_t signInPatienceMs = 15'000;
 // Until the system tells of it: the computer's domain may be slow.
-constexpr std::int64_t longestSignInMs = 120'000;
+constexpr std::uint64_t longestSignInMs = 120'000;
 constexpr int providerPatienceMs = 2000;
 constexpr std::int64_t providerCheckPeriodMs = 2000;
 // Who has touched the computer so recently may come back: a stored sign-in does not open it, or they are
@@ -85,7 +86,7 @@ LoginController::LoginController(ISessionController& session, consent::Technicia
     // It may be open for the technician alone.
     if (isLost && canOpen() && !sessionStore.hasValue(param::WindowStationState)) {
         keepState(StationState::Lock);
-        sessionStore.setValue(openedKey, "1");
+        sessionStore.setValue(openedKey, opened);
     }
     // Whoever has come since a restart has not left it to us, though they have gone by now.
     const bool hasRestarted = GetTickCount64() < awaitedRestart();
@@ -201,9 +202,9 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
         case SessionChangeEvent::SignedIn: {
             _isChecking = _isProviderAvailable = _isLocking = false;
             const bool isOpenedByUs = isOpening();
-            _isOpening = false;
             // Who has touched the computer meanwhile can be asked.
             if (isTouchedSinceOpening()) _rights.setOpenedUnattended(false);
+            if (isOpenedByUs) _sessionStore.setValue(openedKey, opened);
             // Who has come to work there is not to lose it.
             if (!isOpenedByUs) {
                 keepState(StationState::None);
@@ -248,25 +249,29 @@ std::uint64_t LoginController::keptTouch() const {
     return kept < GetTickCount64() ? kept : 0;
 }
 
+std::uint64_t LoginController::openingStart() const {
+    return text::toNumber<std::uint64_t>(_sessionStore.getValue(openedKey)).value_or(0);
+}
+
 bool LoginController::isTouchedSinceOpening() const {
-    return _hand.GetLastLocalTick() > _openingStart;
+    return _hand.GetLastLocalTick() > openingStart();
 }
 
 // Who has touched the computer meanwhile may have signed in themselves.
 bool LoginController::isOpening() const {
     const auto longest = isTouchedSinceOpening() ? signInPatienceMs : longestSignInMs;
-    return _isOpening && static_cast<std::int64_t>(GetTickCount64() - _openingStart) < longest;
+    const auto start = openingStart();
+    return start != 0 && GetTickCount64() - start < longest;
 }
 
 std::function<void()> LoginController::beginOpening(std::function<void()> next) {
-    _isOpening = true;
-    _openingStart = GetTickCount64();
-    _sessionStore.setValue(openedKey, "1");
+    const auto start = GetTickCount64();
+    _sessionStore.setValue(openedKey, std::to_string(start));
     // Who has just been there may only have been locked out, and is asked.
     _rights.setOpenedUnattended(isUntouchedFor(longestReturn));
     // Whoever signs in then has come to the computer.
-    const auto giveUp = [this, start = _openingStart, next = std::move(next)] {
-        if (!_isOpening || _openingStart != start) return;
+    const auto giveUp = [this, start, next = std::move(next)] {
+        if (openingStart() != start) return;
         _rights.setOpenedUnattended(false);
         next();
     };
@@ -397,7 +402,7 @@ void LoginController::restoreStation(StationState state) {
     _logger.info(isLock ? "locking station" : "logout from station");
     // A sign-in that is under way opens a desktop in a moment.
     constexpr std::uint64_t longestWaitMs = 10'000;
-    const auto end = isOpening() && !isTouchedSinceOpening() ? _openingStart + longestWaitMs : 0;
+    const auto end = isOpening() && !isTouchedSinceOpening() ? openingStart() + longestWaitMs : 0;
     const auto restore = [this, state, isLock, end] {
         while (GetTickCount64() < end && isUserAway(common::util::getConsoleLogonState())) Sleep(100);
         const auto command = common::util::makeToolsCommand(isLock ? L"-Lock" : L"-Logoff", {});
@@ -448,8 +453,9 @@ void LoginController::onSessionControllerInjectV4Credentials() {
     const auto giveUp = beginOpening([] {});
     _worker.run([this, credentials] { return _passwordPrivacy.logonUser(*credentials); },
                 [this, giveUp](bool isDone) {
-                    if (!isDone) giveUp();
-                    _isOpening &= isDone;
+                    if (isDone) return;
+                    giveUp();
+                    if (isOpening()) _sessionStore.setValue(openedKey, opened);
                 });
 }
 

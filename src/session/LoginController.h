@@ -76,6 +76,9 @@ private:
     void watchScreen();
 
     bool mayOpen() const;
+    // Since when credentials are on their way to the logon screen, also from a process that has crashed; 0
+    // where none are.
+    std::uint64_t openingStart() const;
     bool isTouchedSinceOpening() const;
     bool isOpening() const;
     // What it returns is for a failure, and comes by itself when nobody has signed in for a while: then it
@@ -135,9 +138,6 @@ private:
     // still to come.
     int _unseen;
     std::set<std::wstring> _tried;
-    // The technician's credentials are on their way to the logon screen.
-    bool _isOpening = false;
-    std::uint64_t _openingStart = 0;
     // And the other way: its next lock is the client's.
     bool _isLocking = false;
     // They have begun the desktop that is there, and not only opened it.

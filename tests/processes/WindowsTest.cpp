@@ -873,6 +873,8 @@ TEST_CASE_METHOD(Windows, "a technician's question waits until another client's 
     client.start("../other/" + std::string(program));
     REQUIRE(otherService.hasWindows());
     REQUIRE(chatIsActive());
+    // Beside a chat in use they begin at the taskbar, and are there all the same.
+    otherService.hear<ProcessVersionResponse>();
     // Brings it to the front.
     service.say(chat("1", "Hello!"));
     std::this_thread::sleep_for(1s);

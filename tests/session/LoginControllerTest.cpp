@@ -212,6 +212,24 @@ TEST_CASE("A stored sign-in opens nothing that somebody has closed since the ses
     CHECK_FALSE(isUsedAtPickUp());
 }
 
+TEST_CASE("A sign-in that a crash has overtaken opens the screen for the technician alone") {
+    using State = common::util::WindowStationState;
+    const LogCapture log;
+    TestSession test;
+    test.safeStore->setValue("VDKV4CredentialsStored", "1");
+    const auto locked = std::to_string(static_cast<int>(State::Lock));
+    test.safeStore->setValue(param::WindowStationState, locked);
+    // The former process has begun it.
+    test.safeStore->setValue("ScreenOpened", std::to_string(GetTickCount64() - 100));
+    const LoginController controller(*test.session, *test.rights, *test.safeStore, *test.safeStore,
+                                     test.values, test.scheduler);
+    common::events::EventBus::instance().post(
+        std::make_shared<common::events::LogonSessionChangeEvent>(common::SessionChangeEvent::Unlocked));
+    test.session->notify(&ISessionControllerClient::onSessionControllerDone,
+                         common::AttendedStopReason(StopType::TechnicianClose));
+    CHECK_FALSE(log.find("locking station").empty());
+}
+
 TEST_CASE("Who knows one password waits as long as others when they guess the next one") {
     common::ComputerParams store;
     ManualTaskQueue queue;
