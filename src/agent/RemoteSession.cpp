@@ -145,7 +145,8 @@ void RemoteSession::launch() {
         surroundings::createServersLink(_host.logger, _host.scheduler, _host.platform,
                                         helper::ApplicationType::Attended),
         _host.params.getBool(param::Offline, false) ? service::SessionHost::CustomersAgent
-                                                    : service::SessionHost::Agent);
+                                                    : service::SessionHost::Agent,
+        _screen);
     _application->setDelegate(this);
     if (_application->start()) return;
     _host.logger.error("ServiceApplication init failed.");
@@ -196,10 +197,6 @@ void RemoteSession::stopForGood(StopType type, std::function<void()> done) {
     }
     _done = std::move(done);
     _application->stopSession(type);
-}
-
-void RemoteSession::closeScreen() {
-    if (_application) _application->closeScreen();
 }
 
 void RemoteSession::release() {

@@ -59,7 +59,7 @@ public:
     // the session is left to do.
     void stopForGood(StopType type, std::function<void()> done);
     // One that is open for the technician alone. Nobody may be left soon who would do it.
-    void closeScreen();
+    void closeScreen() { _screen->close(); }
     // At last.
     void release();
     // Nobody goes on with the session then.
@@ -105,6 +105,8 @@ private:
     // While there is no session.
     std::unique_ptr<LastWord> _lastWord;
     std::unique_ptr<common::Params> _params;
+    const std::shared_ptr<service::LentScreen> _screen =
+        std::make_shared<service::LentScreen>(_host.queue, service::LentScreen::markFile());
     std::unique_ptr<service::ServiceApplication> _application;
     // It has let go of everything; the object waits to be released.
     bool _hasStopped = false;

@@ -1,11 +1,9 @@
 #include "session/CustomersWindows.h"
 
 #include <algorithm>
-#include <chrono>
 #include <utility>
 
 #include "common/Folders.h"
-#include "common/OwnFile.h"
 #include "common/events/SessionChangeEvent.h"
 #include "system/SessionProcesses.h"
 #include "system/Sessions.h"
@@ -31,17 +29,6 @@ constexpr std::uint64_t leaveMs = 60'000;
 // Before this process nobody has looked.
 const std::uint64_t firstLook = GetTickCount64();
 
-// As GetTickCount64 was at the file's time, and 0 where it was before the computer's start.
-std::uint64_t lastSignIn(const std::filesystem::path& file) {
-    using Clock = std::filesystem::file_time_type::clock;
-    std::error_code isMissing;
-    const auto sign = std::filesystem::last_write_time(file, isMissing);
-    if (isMissing) return 0;
-    const auto age = std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - sign).count();
-    const auto now = GetTickCount64();
-    return now - std::min<std::uint64_t>(std::max<std::int64_t>(age, 0), now);
-}
-
 } // namespace
 
 CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCustomer,
@@ -53,7 +40,7 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
       _signFile(std::move(signs)),
       _onGone(std::move(onGone)),
       _onHanging(std::move(onHanging)),
-      _formerSign(lastSignIn(_signFile)),
+      _formerSign(_signFile.tick()),
       _lastSign(_formerSign) {
     _logonScreen.look();
     // Who has begun the session answers; at a computer that nobody has to sit at, they may just leave.
@@ -96,21 +83,17 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, bool hasCu
 CustomersWindows::~CustomersWindows() {
     _sessionChanges.disconnect();
     _rights.setHands({});
-    std::error_code ignored;
     if (_areForgotten || _lastSign == 0) {
-        std::filesystem::remove(_signFile, ignored);
-    } else if (_hand.GetLastLocalTick() <= _lastSign) {
+        _signFile.remove();
+    } else if (_hand.GetLastLocalTick() <= _lastSign && _signFile.tick() != 0) {
         // The next process can't tell the technician's hands from the customer's. Theirs have gone by now.
-        std::filesystem::last_write_time(_signFile, std::filesystem::file_time_type::clock::now(), ignored);
+        _signFile.set();
     }
 }
 
-void CustomersWindows::forgetFormer(std::chrono::seconds age) {
-    const auto file = signFile();
-    std::error_code isMissing;
-    const auto sign = std::filesystem::last_write_time(file, isMissing);
-    if (!isMissing && std::filesystem::file_time_type::clock::now() - sign > age)
-        std::filesystem::remove(file, isMissing);
+void CustomersWindows::forgetFormer(std::chrono::milliseconds age) {
+    const SignFile file(signFile());
+    if (GetTickCount64() - file.tick() > static_cast<std::uint64_t>(age.count())) file.remove();
 }
 
 std::filesystem::path CustomersWindows::signFile() {
@@ -162,16 +145,9 @@ void CustomersWindows::noteSign() {
     const auto lastTouch = std::max(_hand.GetLastLocalTick(), _formerSign);
     const bool isSomebodyThere =
         _hasCustomer || (lastTouch != 0 && std::chrono::milliseconds(now - lastTouch) < consent::longestRest);
-    std::error_code ignored;
     // Where nobody sits, the technician's hands are the only ones, and the next process can't tell them
     // apart.
-    if (!isSomebodyThere || _lastSign == 0) {
-        std::filesystem::remove(_signFile, ignored);
-        return;
-    }
-    // Empty, it has room on a full disk, too.
-    common::appendToOwnFile(_signFile, {});
-    std::filesystem::last_write_time(_signFile, std::filesystem::file_time_type::clock::now(), ignored);
+    isSomebodyThere&& _lastSign != 0 ? _signFile.set() : _signFile.remove();
 }
 
 void CustomersWindows::hearQuestions(bool areOpen, std::int64_t since) {

@@ -10,6 +10,7 @@
 #include "consent/TechnicianRights.h"
 #include "screen/input/InputHook.h"
 #include "session/LogonScreen.h"
+#include "session/SignFile.h"
 
 namespace solvane::service {
 
@@ -35,7 +36,7 @@ public:
 
     static std::filesystem::path signFile();
     // As a session begins. What is younger may have ended under a click on "Pause".
-    static void forgetFormer(std::chrono::seconds age);
+    static void forgetFormer(std::chrono::milliseconds age);
     // The next ones need not know of these: no click is lost with them.
     void forget() { _areForgotten = true; }
 
@@ -61,7 +62,7 @@ private:
     consent::TechnicianRights& _rights;
     const bool _hasCustomer;
     bool _areNeeded;
-    const std::filesystem::path _signFile;
+    const SignFile _signFile;
     const std::function<void()> _onGone, _onHanging;
     const CQDMTerminalInputHookHelper _hand{this};
     LogonScreen _logonScreen;

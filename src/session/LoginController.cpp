@@ -26,15 +26,11 @@ constexpr char userKey[] = "VDKV4Username";
 constexpr char passwordKey[] = "VDKV4Password";
 constexpr char credentialsStoredKey[] = "VDKV4CredentialsStored";
 constexpr char takenBackKey[] = "ScreenTakenBack";
-// Since when it is being opened, or the following.
-constexpr char openedKey[] = "ScreenOpened", opened[] = "0";
 constexpr char pageGoneKey[] = "PageGone";
 
 constexpr std::int64_t loadPeriodMs = 500;
 constexpr int mostLoadChecks = 5;
-constexpr std::uint64_t signInPatienceMs = 15'000;
-// Until the system tells of it: the computer's domain may be slow.
-constexpr std::uint64_t longestSignInMs = 120'000;
+constexpr std::int64_t signInPatienceMs = 15'000;
 constexpr int providerPatienceMs = 2000;
 constexpr std::int64_t providerCheckPeriodMs = 2000;
 // Who has touched the computer so recently may come back: a stored sign-in does not open it, or they are
@@ -42,10 +38,9 @@ constexpr std::int64_t providerCheckPeriodMs = 2000;
 constexpr std::chrono::minutes longestReturn(1);
 // Between two keys of who doesn't type fast.
 constexpr std::chrono::seconds longestHesitation(5);
-// In seconds. A link may be lost for a moment.
-constexpr int longestUnseen = 10;
-// Before the technician sees a desktop, its windows have to come, and a question's time may have to pass.
-constexpr int longestBeginning = 30;
+// A link may be lost for a moment, and the technician's page be loaded anew. Before they see a desktop, its
+// windows have to come, and a question's time may have to pass.
+constexpr std::chrono::seconds longestLoss(10), longestReload(30), longestBeginning(40);
 
 DWORD consoleSession() {
     const auto session = WTSGetActiveConsoleSessionId();
@@ -73,21 +68,17 @@ DWORD checkProviderLoaded() {
 
 LoginController::LoginController(ISessionController& session, consent::TechnicianRights& rights,
                                  common::ISafeStore& safeStore, common::ISafeStore& sessionStore,
-                                 common::IParams& params, common::ITaskScheduler& scheduler)
+                                 common::IParams& params, LentScreen& screen,
+                                 common::ITaskScheduler& scheduler)
     : _session(session),
       _rights(rights),
       _safeStore(safeStore),
       _sessionStore(sessionStore),
       _params(params),
-      _unseen(-longestBeginning),
+      _screen(screen),
       _worker(scheduler.createTaskQueue("LoginController")) {
     _session.addObserver(this);
     const bool isLost = sessionStore.hasValue(common::SessionStore::lostKey);
-    // It may be open for the technician alone.
-    if (isLost && canOpen() && !sessionStore.hasValue(param::WindowStationState)) {
-        keepState(StationState::Lock);
-        sessionStore.setValue(openedKey, opened);
-    }
     // Whoever has come since a restart has not left it to us, though they have gone by now.
     const bool hasRestarted = GetTickCount64() < awaitedRestart();
     _isLeftToUs = hasRestarted ? !hasUser() : !isLost && !sessionStore.hasValue(takenBackKey);
@@ -99,19 +90,26 @@ LoginController::LoginController(ISessionController& session, consent::Technicia
                     if (isInUse) takeBack();
                 });
     _logonScreen.look();
-    _sessionChanges = common::events::subscribeTo<common::events::LogonSessionChangeEvent>(
-        [this](const auto& event) { handleSessionChangeEvent(event.change); });
+    using Event = ISessionController::AutologonEvent;
+    _screen.setListener(
+        {[this](SessionChangeEvent change, bool isOurs) { handleSessionChangeEvent(change, isOurs); },
+         [this] {
+             if (isForThem()) _sessionStore.setValue(pageGoneKey, "1");
+         },
+         [this](StationState state) {
+             _session.autologon(state == StationState::Lock ? Event::StationLocked : Event::UserLoggedOff);
+         }});
     _worker.queue().push(
         [this](bool& runAgain, std::uint32_t) {
-            runAgain = _sessionChanges.connected();
-            if (runAgain) watchScreen();
+            runAgain = true;
+            watchScreen();
         },
         1000);
 }
 
 LoginController::~LoginController() {
     _guesses.forgetWaiting();
-    _sessionChanges.disconnect();
+    _screen.setListener({});
     _session.removeObserver(this);
 }
 
@@ -147,8 +145,7 @@ void LoginController::setPageThere(bool isThere) {
     if (!std::exchange(_isPageThere, isThere) && !isThere) return;
     if (isThere) return (void)_sessionStore.removeValue(pageGoneKey);
     _sessionStore.setValue(pageGoneKey, "1");
-    // It may only be loaded anew.
-    _unseen = longestUnseen - longestBeginning;
+    _screen.keepOpen(longestReload);
 }
 
 void LoginController::watchScreen() {
@@ -157,73 +154,52 @@ void LoginController::watchScreen() {
     const auto touch = lastTouch();
     if (touch != keptTouch() && _logonScreen.isUserAway())
         _safeStore.setValue(lastTouchKey, std::to_string(touch));
-    const bool isForThem =
-        _isHelped && _rights.mayWithout(consent::Obstacle::TechnicianShows, consent::Right::SeeScreen);
-    const bool isSeen = isForThem && _isPageThere;
-    _unseen = isSeen ? 0 : _unseen + 1;
-    if (_unseen < longestUnseen) return;
-    _unseen = 0;
-    // Once their page is there, a stored sign-in may open it again.
-    if (closeScreen() && isForThem) _sessionStore.setValue(pageGoneKey, "1");
+    if (isForThem() && _isPageThere) _screen.keepOpen(longestLoss);
 }
 
-bool LoginController::closeScreen() {
-    // Whom it was opened for is still away. Somebody may have come while a process began, whom nobody has
-    // told this one of.
-    const bool isOpened = _sessionStore.hasValue(openedKey) && common::util::isUserAway(keptState()) &&
-                          !common::util::isUserAway(common::util::getConsoleLogonState());
-    if (!isOpened) return false;
-    _logger.info("The technician no longer sees the screen that was opened for them");
-    // Once they are back, they may open it again, also by the next process.
+bool LoginController::isForThem() const {
+    return _isHelped && _rights.mayWithout(consent::Obstacle::TechnicianShows, consent::Right::SeeScreen);
+}
+
+void LoginController::handleSessionChangeEvent(SessionChangeEvent change, bool isOurs) {
+    _logonScreen.heed(change);
+    const bool isOpened = change == SessionChangeEvent::Unlocked || change == SessionChangeEvent::SignedIn;
+    if (isOpened) {
+        _isChecking = _isProviderAvailable = false;
+        if (_screen.isTouched()) _rights.setOpenedUnattended(false);
+        if (_isHelped) _screen.keepOpen(longestBeginning);
+    } else if (change != SessionChangeEvent::ChangeSession && hasKeyCredentials()) {
+        // Without credentials there is nothing to wait for.
+        startCheckingProvider();
+    }
+    _hasSignedIn = isOurs && (_hasSignedIn || change == SessionChangeEvent::SignedIn);
+    if (isOurs) {
+        if (change == SessionChangeEvent::Locked) leaveToUs();
+        return;
+    }
+    // Who has come to work there is not to lose it. A restart signs out, too.
+    const bool isRestart =
+        change == SessionChangeEvent::SignedOut || change == SessionChangeEvent::ChangeSession;
+    takeBack(isRestart ? awaitedRestart() : 0);
+    switch (change) {
+        case SessionChangeEvent::Locked:
+            return keepState(StationState::Lock);
+        case SessionChangeEvent::SignedOut:
+            return keepState(StationState::Logon);
+        // How the former user has left their desktop says nothing of the next one's.
+        case SessionChangeEvent::ChangeSession:
+            return (void)_sessionStore.removeValue(param::WindowStationState);
+        default:
+            return keepState(StationState::None);
+    }
+}
+
+// The technician no longer sees the screen, and the client has closed it. Once they are back, they may open
+// it again, also by the next process.
+void LoginController::leaveToUs() {
     _isLeftToUs = true;
     if (awaitedRestart() == 0) _sessionStore.removeValue(takenBackKey);
     _tried.clear();
-    restoreStation(StationState::Lock);
-    return true;
-}
-
-void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
-    _logonScreen.heed(change);
-    switch (change) {
-        case SessionChangeEvent::Locked:
-        case SessionChangeEvent::SignedOut:
-            // Without credentials there is nothing to wait for.
-            if (hasKeyCredentials()) startCheckingProvider();
-            // The client had opened it and has locked it again: its user has neither come nor gone.
-            if (change == SessionChangeEvent::Locked && std::exchange(_isLocking, false)) break;
-            // The logon screen goes when a desktop opens that waited behind it.
-            if (change == SessionChangeEvent::SignedOut && isOpening()) break;
-            _sessionStore.removeValue(openedKey);
-            // A restart signs out, too.
-            takeBack(change == SessionChangeEvent::Locked ? 0 : awaitedRestart());
-            keepState(change == SessionChangeEvent::Locked ? StationState::Lock : StationState::Logon);
-            break;
-        case SessionChangeEvent::Unlocked:
-        case SessionChangeEvent::SignedIn: {
-            _isChecking = _isProviderAvailable = _isLocking = false;
-            const bool isOpenedByUs = isOpening();
-            // Who has touched the computer meanwhile can be asked.
-            if (isTouchedSinceOpening()) _rights.setOpenedUnattended(false);
-            if (isOpenedByUs) _sessionStore.setValue(openedKey, opened);
-            // Who has come to work there is not to lose it.
-            if (!isOpenedByUs) {
-                keepState(StationState::None);
-                _sessionStore.removeValue(openedKey);
-                takeBack();
-            }
-            _hasSignedIn |= isOpenedByUs && change == SessionChangeEvent::SignedIn;
-            _unseen = -longestBeginning;
-            break;
-        }
-        case SessionChangeEvent::ChangeSession:
-            if (isOpening()) break;
-            takeBack(awaitedRestart());
-            // How the former user has left their desktop says nothing of the next one's.
-            _sessionStore.removeValue(param::WindowStationState);
-            break;
-        default:
-            break;
-    }
 }
 
 // -- Stored credentials
@@ -249,29 +225,13 @@ std::uint64_t LoginController::keptTouch() const {
     return kept < GetTickCount64() ? kept : 0;
 }
 
-std::uint64_t LoginController::openingStart() const {
-    return text::toNumber<std::uint64_t>(_sessionStore.getValue(openedKey)).value_or(0);
-}
-
-bool LoginController::isTouchedSinceOpening() const {
-    return _hand.GetLastLocalTick() > openingStart();
-}
-
-// Who has touched the computer meanwhile may have signed in themselves.
-bool LoginController::isOpening() const {
-    const auto longest = isTouchedSinceOpening() ? signInPatienceMs : longestSignInMs;
-    const auto start = openingStart();
-    return start != 0 && GetTickCount64() - start < longest;
-}
-
 std::function<void()> LoginController::beginOpening(std::function<void()> next) {
-    const auto start = GetTickCount64();
-    _sessionStore.setValue(openedKey, std::to_string(start));
+    const auto start = _screen.lend();
     // Who has just been there may only have been locked out, and is asked.
     _rights.setOpenedUnattended(isUntouchedFor(longestReturn));
     // Whoever signs in then has come to the computer.
     const auto giveUp = [this, start, next = std::move(next)] {
-        if (openingStart() != start) return;
+        if (!_screen.isOpeningSince(start)) return;
         _rights.setOpenedUnattended(false);
         next();
     };
@@ -371,7 +331,9 @@ void LoginController::onSessionControllerDone(const common::AttendedStopReason& 
     _logger.info("onSessioncontrollerDone");
     _isHelped = false;
     // Its user may have taken their password back since.
-    if (!canOpen() && !_sessionStore.hasValue(openedKey)) return;
+    if (!canOpen() && !_screen.isLent()) return;
+    // Nobody may be left soon who would do it.
+    if (reason.type == common::AttendedStopReasonType::ProcessCheckerInitiatedStop) _screen.close();
     // Whoever takes the computer over finds neither a former technician's key nor a screen that he has
     // opened.
     const bool isTakenOver = reason.type == common::AttendedStopReasonType::ForcedSessionTakeover;
@@ -380,42 +342,17 @@ void LoginController::onSessionControllerDone(const common::AttendedStopReason& 
     if (hasKeyCredentials()) forgetKeyCredentials();
 
     const auto found = keptState();
-    const bool isOpen = isOpening() || found != common::util::getConsoleLogonState();
-    if (!_sessionStore.hasValue(openedKey) || !common::util::isUserAway(found) || !isOpen)
-        return _logger.info("No need to restore session state.");
+    // A sign-out would end the agent under the session that is about to begin, and take the work of whoever
+    // has come to sit there.
+    const bool isSignOut =
+        found == StationState::Logon && _hasSignedIn && !isTakenOver && _hand.GetLastLocalTick() < _start;
+    if (!_screen.isLent() && !isSignOut) return _logger.info("No need to restore session state.");
     if (_params.hasValue(param::SessionEnded)) {
         return _logger.warning("No need to restore session state: %s again, session was ended",
                                toString(found));
     }
     _params.setBool(param::SessionEnded, true);
-    // A sign-out would end the agent under the session that is about to begin, and take the work of whoever
-    // had left it there, or has come to sit there.
-    const bool isInUse = !_hasSignedIn || _hand.GetLastLocalTick() >= _start;
-    // Nor is it watched any longer.
-    _sessionChanges.disconnect();
-    restoreStation(isTakenOver || isInUse ? StationState::Lock : found);
-}
-
-void LoginController::restoreStation(StationState state) {
-    const bool isLock = state == StationState::Lock;
-    _isLocking = isLock;
-    _logger.info(isLock ? "locking station" : "logout from station");
-    // A sign-in that is under way opens a desktop in a moment.
-    constexpr std::uint64_t longestWaitMs = 10'000;
-    const auto end = isOpening() && !isTouchedSinceOpening() ? openingStart() + longestWaitMs : 0;
-    const auto restore = [this, state, isLock, end] {
-        while (GetTickCount64() < end && isUserAway(common::util::getConsoleLogonState())) Sleep(100);
-        const auto command = common::util::makeToolsCommand(isLock ? L"-Lock" : L"-Logoff", {});
-        const bool isDone = !command.empty() && common::util::executeCommandInActiveSession(command);
-        _logger.debug("Original state %s was applied with %s.", toString(state),
-                      isDone ? "success" : "error");
-        return isDone;
-    };
-    using Event = ISessionController::AutologonEvent;
-    _worker.run(restore, [this, isLock](bool isDone) {
-        _isLocking &= isDone;
-        _session.autologon(isLock ? Event::StationLocked : Event::UserLoggedOff);
-    });
+    _screen.close(isSignOut);
 }
 
 // -- A credential key
@@ -453,9 +390,7 @@ void LoginController::onSessionControllerInjectV4Credentials() {
     const auto giveUp = beginOpening([] {});
     _worker.run([this, credentials] { return _passwordPrivacy.logonUser(*credentials); },
                 [this, giveUp](bool isDone) {
-                    if (isDone) return;
-                    giveUp();
-                    if (isOpening()) _sessionStore.setValue(openedKey, opened);
+                    if (!isDone) giveUp();
                 });
 }
 

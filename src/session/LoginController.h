@@ -6,7 +6,6 @@
 #include <set>
 #include <string>
 
-#include "common/events/EventBus.h"
 #include "common/events/SessionChangeEvent.h"
 #include "common/logging/Logger.h"
 #include "common/params/Parameters.h"
@@ -15,6 +14,7 @@
 #include "screen/input/InputHook.h"
 #include "session/Guesses.h"
 #include "session/ISessionController.h"
+#include "session/LentScreen.h"
 #include "session/LogonScreen.h"
 #include "session/PasswordPrivacy.h"
 #include "session/Worker.h"
@@ -30,8 +30,7 @@ namespace solvane::service {
 // - The technician's side sends a key to the credentials. They sign in when the technician asks for it, while
 //   the library that knows them is at the logon screen.
 //
-// A screen that they have opened stays open only as long as the technician sees it, or until its user has
-// opened it themselves: whoever is at the computer could not have done so.
+// A screen that they have opened is lent, and the technician keeps it open by seeing it.
 //
 // Lives on the main thread.
 class LoginController final : private ISessionControllerClient {
@@ -39,7 +38,7 @@ public:
     // All must outlive the object.
     LoginController(ISessionController& session, consent::TechnicianRights& rights,
                     common::ISafeStore& safeStore, common::ISafeStore& sessionStore, common::IParams& params,
-                    common::ITaskScheduler& scheduler);
+                    LentScreen& screen, common::ITaskScheduler& scheduler);
     ~LoginController() override;
 
     // In the safe store: when the customer had last touched the computer as they closed its screen. The next
@@ -51,8 +50,6 @@ public:
     // The technician, who has taken the desktop, restarts the computer, and gets it back. That may still not
     // come about.
     void onRestart() { takeBack(GetTickCount64()); }
-    // One that was opened for the technician. Nobody may be left soon who would do it.
-    bool closeScreen();
     // Whether the technician's page is connected.
     void setPageThere(bool isThere);
 
@@ -65,7 +62,8 @@ private:
     void onSessionControllerCheckV4Credentials(const std::shared_ptr<EncryptedString>& key) override;
     void onSessionControllerInjectV4Credentials() override;
 
-    void handleSessionChangeEvent(common::SessionChangeEvent change);
+    void handleSessionChangeEvent(common::SessionChangeEvent change, bool isOurs);
+    void leaveToUs();
     // Until a restart that was asked for when the computer had run for so long.
     void takeBack(std::uint64_t restart = 0);
     std::uint64_t awaitedRestart() const;
@@ -75,12 +73,9 @@ private:
     // Every second.
     void watchScreen();
 
+    // The technician may see it, or shows their own in its place.
+    bool isForThem() const;
     bool mayOpen() const;
-    // Since when credentials are on their way to the logon screen, also from a process that has crashed; 0
-    // where none are.
-    std::uint64_t openingStart() const;
-    bool isTouchedSinceOpening() const;
-    bool isOpening() const;
     // What it returns is for a failure, and comes by itself when nobody has signed in for a while: then it
     // goes on with what is next.
     std::function<void()> beginOpening(std::function<void()> next);
@@ -97,7 +92,6 @@ private:
     void useStoredCredentials();
     void injectWhenProviderIsReady();
     void injectStoredCredentials();
-    void restoreStation(StationState state);
     bool canOpen() const { return hasKeyCredentials() || !_credentials.all().empty(); }
 
     // With a key.
@@ -119,9 +113,9 @@ private:
     // Outlives the process, also where the disk is full.
     common::ISafeStore& _sessionStore;
     common::IParams& _params;
+    LentScreen& _screen;
     common::Logger _logger{"LoginController"};
     const PasswordPrivacy _passwordPrivacy{_logger};
-    common::events::IEventBus::Connection _sessionChanges;
     // Whoever touches mouse and keys here.
     const CQDMTerminalInputHookHelper _hand{this};
     LogonScreen _logonScreen;
@@ -134,12 +128,7 @@ private:
     // The service has told on this link that somebody helps.
     bool _isHelped = false;
     bool _isPageThere = false;
-    // For how many seconds the technician has not seen the screen. Below zero, the windows that let them are
-    // still to come.
-    int _unseen;
     std::set<std::wstring> _tried;
-    // And the other way: its next lock is the client's.
-    bool _isLocking = false;
     // They have begun the desktop that is there, and not only opened it.
     bool _hasSignedIn = false;
     bool _isChecking = false;

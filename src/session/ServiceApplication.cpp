@@ -90,7 +90,7 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
                                        const std::shared_ptr<extension::EventLoopEnvironment>& environment,
                                        common::ISafeStore& safeStore,
                                        std::unique_ptr<common::IConnectionController> connectionController,
-                                       SessionHost host)
+                                       SessionHost host, std::shared_ptr<LentScreen> screen)
     : Application(std::move(arguments), params),
       _scheduler(scheduler),
       _platform(platform),
@@ -119,7 +119,8 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _elevation(_session, _rights, params, scheduler, [this] { return _unattendedInstaller.isUnderWay(); }),
       _systemInfo(scheduler.createTaskQueue("SystemInfo"), _session, _rights),
       _rebootController(*_ipcController, _session, _rights, params),
-      _loginController(_session, _rights, safeStore, _answers.content(), params, scheduler),
+      _screen(screen ? std::move(screen) : std::make_shared<LentScreen>(*_taskQueue, LentScreen::markFile())),
+      _loginController(_session, _rights, safeStore, _answers.content(), params, *_screen, scheduler),
       _unattendedInstaller(_session, _rights, *_ipcController, params, _answers.content(), platform,
                            scheduler, [this] { return _elevation.isUnderWay(); }),
       _clientDesktop(_session),

@@ -17,6 +17,7 @@
 #include "session/Diagnostics.h"
 #include "session/DirectFoundationLogSender.h"
 #include "session/Elevation.h"
+#include "session/LentScreen.h"
 #include "session/LoginController.h"
 #include "session/Obedience.h"
 #include "session/RcController.h"
@@ -52,7 +53,7 @@ public:
                        const std::shared_ptr<extension::EventLoopEnvironment>& environment,
                        common::ISafeStore& safeStore,
                        std::unique_ptr<common::IConnectionController> connectionController,
-                       SessionHost host = SessionHost::Own);
+                       SessionHost host = SessionHost::Own, std::shared_ptr<LentScreen> screen = nullptr);
     ~ServiceApplication() override;
 
     // Goes on with the session that the parameters name, or asks for the one that the PIN opens.
@@ -60,7 +61,6 @@ public:
     void onLocalSocketMessage(const std::string& error) override;
     // For the agent, which hears of the end through its delegate.
     void stopSession(common::AttendedStopReasonType type) { _session.stopSession(type); }
-    void closeScreen() { _loginController.closeScreen(); }
     // By the session's servers.
     bool isAccepted() const { return _session.isAccepted(); }
     // It has stopped to begin anew, and another technician comes instead: he must not find what was kept for
@@ -139,6 +139,8 @@ private:
     std::chrono::steady_clock::time_point _nextCtrlAltDel;
     SystemInfo _systemInfo;
     RebootController _rebootController;
+    // That of an agent outlives the session.
+    const std::shared_ptr<LentScreen> _screen;
     LoginController _loginController;
     UnattendedInstaller _unattendedInstaller;
     ClientDesktop _clientDesktop;

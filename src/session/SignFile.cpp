@@ -1,0 +1,33 @@
+#include "session/SignFile.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "common/OwnFile.h"
+#include "sysinfoapi.h"
+
+namespace solvane::service {
+
+using Clock = std::filesystem::file_time_type::clock;
+
+std::uint64_t SignFile::tick() const {
+    std::error_code isMissing;
+    const auto sign = std::filesystem::last_write_time(_path, isMissing);
+    if (isMissing) return 0;
+    const auto age = std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - sign).count();
+    const auto now = GetTickCount64();
+    return now - std::min<std::uint64_t>(std::max<std::int64_t>(age, 0), now);
+}
+
+void SignFile::set() const {
+    common::appendToOwnFile(_path, {});
+    std::error_code ignored;
+    std::filesystem::last_write_time(_path, Clock::now(), ignored);
+}
+
+void SignFile::remove() const {
+    std::error_code ignored;
+    std::filesystem::remove(_path, ignored);
+}
+
+} // namespace solvane::service

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+
+namespace solvane::service {
+
+// Tells the next process when something has been, by its own time. It is empty, and so has room on a full
+// disk, too.
+class SignFile {
+public:
+    explicit SignFile(std::filesystem::path path) : _path(std::move(path)) {}
+
+    // As GetTickCount64 was then. 0 where there is no file, or it is from before the computer's start.
+    std::uint64_t tick() const;
+    void set() const;
+    void remove() const;
+
+private:
+    const std::filesystem::path _path;
+};
+
+} // namespace solvane::service
