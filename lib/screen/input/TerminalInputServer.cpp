@@ -13,7 +13,7 @@ constexpr char tag[] = "TISrv", facility[] = "CQDMTerminalInputServer";
 constexpr std::uint64_t overrideAtWindowsMs = 6000;
 // Who looks up a password would go on typing it in another window, which the technician sees.
 constexpr std::uint64_t overrideAtTrayMs = 60'000;
-constexpr std::chrono::milliseconds releasePeriod(50);
+constexpr std::chrono::milliseconds releasePeriod(10);
 // With so many events waiting, moves are left out that another move follows.
 constexpr std::size_t backlog = 6;
 // More than anybody can hold down.
