@@ -147,7 +147,8 @@ void CustomersWindows::noteSign() {
         _hasCustomer || (lastTouch != 0 && std::chrono::milliseconds(now - lastTouch) < consent::longestRest);
     // Where nobody sits, the technician's hands are the only ones, and the next process can't tell them
     // apart.
-    isSomebodyThere&& _lastSign != 0 ? _signFile.set() : _signFile.remove();
+    const bool isSaid = isSomebodyThere && _lastSign != 0;
+    isSaid ? _signFile.set() : _signFile.remove();
 }
 
 void CustomersWindows::hearQuestions(bool areOpen, std::int64_t since) {

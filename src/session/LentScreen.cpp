@@ -1,7 +1,5 @@
 #include "session/LentScreen.h"
 
-#include <algorithm>
-
 #include "common/Folders.h"
 #include "synchapi.h"
 #include "system/Commands.h"
@@ -13,19 +11,14 @@ using namespace std::chrono_literals;
 
 // A computer's domain may be slow. But the password may be an old one, too, and whoever touches the computer
 // sign in with the new one.
-constexpr std::uint64_t longestSignInMs = 300'000, longestSignInTouchedMs = 15'000;
+constexpr std::uint64_t longestSignInMs = 300'000, longestSignInTouchedMs = 20'000;
 // So long a client that ends waits for it.
-constexpr std::uint64_t longestWaitMs = 20'000;
+constexpr std::uint64_t longestWaitMs = 10'000;
 // Whoever goes on with the session after a crash has to come first.
 constexpr auto longestSuccession = 40s, retryPause = 10s;
 
 bool isClosed() {
     return isUserAway(common::util::getConsoleLogonState());
-}
-
-bool useTools(const wchar_t* order) {
-    const auto command = common::util::makeToolsCommand(order, {});
-    return !command.empty() && common::util::executeCommandInActiveSession(command);
 }
 
 } // namespace
@@ -34,14 +27,20 @@ LentScreen::LentScreen(common::ITaskQueue& queue, const std::filesystem::path& m
     : _queue(queue), _mark(mark), _since(_mark.tick()) {
     _changes = common::events::subscribeTo<common::events::LogonSessionChangeEvent>(
         [this](const auto& event) { heed(event.change); });
-    // The computer has started since.
     if (!isLent()) {
-        _mark.remove();
+        // The computer may have started since.
+        giveBack();
         return;
     }
     _isOpen = !isClosed();
     keepOpen(longestSuccession);
     follow();
+}
+
+LentScreen::~LentScreen() {
+    const auto start = GetTickCount64();
+    while (_isUnwanted && isOpening() && isClosed() && GetTickCount64() - start < longestWaitMs) Sleep(100);
+    if (_isUnwanted && isOpening() && !isClosed()) begin(State::Lock);
 }
 
 std::filesystem::path LentScreen::markFile() {
@@ -51,9 +50,13 @@ std::filesystem::path LentScreen::markFile() {
 std::uint64_t LentScreen::lend() {
     _mark.set();
     _since = GetTickCount64();
-    _isOpen = false;
+    _isOpen = _isUnwanted = false;
     follow();
     return _since;
+}
+
+void LentScreen::cancel() {
+    if (!_isOpen) giveBack();
 }
 
 void LentScreen::giveBack() {
@@ -71,9 +74,11 @@ void LentScreen::heed(Change change) {
     switch (change) {
         case Change::Unlocked:
         case Change::SignedIn:
-            _isLocking = false;
-            _isOpen = true;
+            // Nobody unlocks a screen that is open: this process has only heard late of it.
+            isOurs |= isLent() && _isOpen;
             if (!isOurs) giveBack();
+            _isOpen = true;
+            _isLocking = false;
             break;
         case Change::Locked:
             isOurs = std::exchange(_isLocking, false);
@@ -88,6 +93,16 @@ void LentScreen::heed(Change change) {
             return;
     }
     if (_listener.onChange) _listener.onChange(change, isOurs);
+}
+
+void LentScreen::keepOpen(std::chrono::seconds time) {
+    if (!_isUnwanted) _left = static_cast<int>(time.count());
+}
+
+void LentScreen::close() {
+    if (!isLent()) return;
+    _isUnwanted = true;
+    if (_isOpen) restore(State::Lock);
 }
 
 void LentScreen::follow() {
@@ -106,30 +121,34 @@ bool LentScreen::watch() {
         job = _jobs.erase(job);
     }
     if (isLent() && !_isOpen && !isOpening()) giveBack();
-    if (isLent() && _isOpen && _jobs.empty() && --_left <= 0) {
-        if (_listener.onUnseen) _listener.onUnseen();
-        close();
-    }
+    if (isLent() && _isOpen && _jobs.empty() && --_left <= 0) restore(State::Lock);
     return isLent() || !_jobs.empty();
 }
 
-void LentScreen::close(bool isSignOut) {
-    if (!isLent() && !isSignOut) return;
-    // It may fail.
-    keepOpen(retryPause);
+void LentScreen::restore(State state) {
+    if (_listener.onClosing) _listener.onClosing();
     _isLocking = true;
-    _logger.info(isSignOut ? "logout from station" : "locking station");
-    const auto state = isSignOut ? State::Logon : State::Lock;
-    _jobs.emplace_back(state, std::async(std::launch::async, &LentScreen::restore, this, state,
-                                         isOpening() ? longestWaitMs : 0));
+    // It may fail.
+    _left = retryPause.count();
+    begin(state);
     follow();
 }
 
-bool LentScreen::restore(State state, std::uint64_t patience) {
-    for (const auto start = GetTickCount64(); isClosed() && GetTickCount64() - start < patience;) Sleep(100);
+void LentScreen::begin(State state) {
+    _logger.info(state == State::Lock ? "locking station" : "logout from station");
+    _jobs.emplace_back(state, std::async(std::launch::async, [this, state] { return useTools(state); }));
+}
+
+bool LentScreen::useTools(State state) {
+    const auto use = [](const wchar_t* order) {
+        const auto command = common::util::makeToolsCommand(order, {});
+        return !command.empty() && common::util::executeCommandInActiveSession(command);
+    };
     // An open document can prevent a sign-out.
-    const bool isLocked = isClosed() || useTools(L"-Lock");
-    const bool isDone = state == State::Lock ? isLocked : useTools(L"-Logoff");
+    bool isDone = isClosed() || use(L"-Lock");
+    // Whoever unlocks it before this process hears of the lock is its user.
+    if (isDone) _mark.remove();
+    if (state == State::Logon) isDone = use(L"-Logoff");
     _logger.debug("Original state %s was applied with %s.", toString(state), isDone ? "success" : "error");
     return isDone;
 }

@@ -18,8 +18,8 @@
 namespace solvane::service {
 
 // A screen that credentials have opened for a technician, while its user was away. It is closed as soon as
-// nobody keeps it open any more, however the session has ended, or a process. Somebody who has come to the
-// computer meanwhile has it back.
+// nobody keeps it open any more, however the session has ended, or a process. Whoever opens it themselves has
+// it back.
 //
 // Lives on the main thread; in an agent from one session to the next.
 class LentScreen {
@@ -29,32 +29,33 @@ public:
     struct Listener {
         // Whether it was this client that has opened or closed the screen.
         std::function<void(Change, bool isOurs)> onChange;
-        // Nobody keeps it open any more.
-        std::function<void()> onUnseen;
+        std::function<void()> onClosing;
         // It has been locked, or its user signed out.
         std::function<void(State)> onRestored;
     };
 
     // The queue must outlive the object. The file tells the next process.
     LentScreen(common::ITaskQueue& queue, const std::filesystem::path& mark);
-    ~LentScreen() { _changes.disconnect(); }
-    LentScreen(const LentScreen&) = delete;
-    LentScreen& operator=(const LentScreen&) = delete;
+    // Waits for a sign-in that nobody wants any more: there may be no next process.
+    ~LentScreen();
 
     static std::filesystem::path markFile();
     void setListener(Listener listener) { _listener = std::move(listener); }
 
     // Credentials are on their way to the logon screen. Tells when that was.
     std::uint64_t lend();
+    // They were for nothing.
+    void cancel();
     bool isLent() const { return _since != 0; }
     // Who has touched the computer since can be asked.
     bool isTouched() const { return _hand.GetLastLocalTick() > _since; }
-    // They have neither opened it nor failed for sure.
-    bool isOpeningSince(std::uint64_t start) const { return _since == start && isOpening(); }
+    bool isWaitingSince(std::uint64_t start) const { return _since == start && !_isOpen; }
     // From now on, and not until nobody sees it any more.
-    void keepOpen(std::chrono::seconds time) { _left = static_cast<int>(time.count()); }
-    // Also one that is about to open.
-    void close(bool isSignOut = false);
+    void keepOpen(std::chrono::seconds time);
+    // For good, also one that is about to open.
+    void close();
+    // Whoever is signed in there, though the screen is locked by now.
+    void signOut() { restore(State::Logon); }
 
 private:
     bool isOpening() const;
@@ -63,22 +64,26 @@ private:
     void follow();
     // Every second, while there is something to do.
     bool watch();
-    bool restore(State state, std::uint64_t patience);
+    void restore(State state);
+    void begin(State state);
+    bool useTools(State state);
 
     common::ITaskQueue& _queue;
     const SignFile _mark;
-    common::Logger _logger{"LentScreen"};
+    // Whose matter this is.
+    common::Logger _logger{"LoginController"};
     const CQDMTerminalInputHookHelper _hand{this};
     Listener _listener;
     // As GetTickCount64 was when it was lent; 0 while it is its user's.
     std::uint64_t _since;
     bool _isOpen = false;
+    bool _isUnwanted = false;
     // Its next lock is the client's.
     bool _isLocking = false;
     // In seconds.
     int _left = 0;
     bool _isFollowed = false;
-    common::events::IEventBus::Connection _changes;
+    boost::signals2::scoped_connection _changes;
     // Whoever destroys the object waits for them.
     std::vector<std::pair<State, std::future<bool>>> _jobs;
 };

@@ -93,9 +93,7 @@ LoginController::LoginController(ISessionController& session, consent::Technicia
     using Event = ISessionController::AutologonEvent;
     _screen.setListener(
         {[this](SessionChangeEvent change, bool isOurs) { handleSessionChangeEvent(change, isOurs); },
-         [this] {
-             if (isForThem()) _sessionStore.setValue(pageGoneKey, "1");
-         },
+         [this] { leaveToUs(); },
          [this](StationState state) {
              _session.autologon(state == StationState::Lock ? Event::StationLocked : Event::UserLoggedOff);
          }});
@@ -173,10 +171,7 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change, bool i
         startCheckingProvider();
     }
     _hasSignedIn = isOurs && (_hasSignedIn || change == SessionChangeEvent::SignedIn);
-    if (isOurs) {
-        if (change == SessionChangeEvent::Locked) leaveToUs();
-        return;
-    }
+    if (isOurs) return;
     // Who has come to work there is not to lose it. A restart signs out, too.
     const bool isRestart =
         change == SessionChangeEvent::SignedOut || change == SessionChangeEvent::ChangeSession;
@@ -194,9 +189,10 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change, bool i
     }
 }
 
-// The technician no longer sees the screen, and the client has closed it. Once they are back, they may open
-// it again, also by the next process.
+// The technician no longer sees the screen, and the client closes it. Once they are back, they may open it
+// again, also by the next process.
 void LoginController::leaveToUs() {
+    if (isForThem() && !_isPageThere) _sessionStore.setValue(pageGoneKey, "1");
     _isLeftToUs = true;
     if (awaitedRestart() == 0) _sessionStore.removeValue(takenBackKey);
     _tried.clear();
@@ -231,7 +227,7 @@ std::function<void()> LoginController::beginOpening(std::function<void()> next) 
     _rights.setOpenedUnattended(isUntouchedFor(longestReturn));
     // Whoever signs in then has come to the computer.
     const auto giveUp = [this, start, next = std::move(next)] {
-        if (!_screen.isOpeningSince(start)) return;
+        if (!_screen.isWaitingSince(start)) return;
         _rights.setOpenedUnattended(false);
         next();
     };
@@ -331,7 +327,7 @@ void LoginController::onSessionControllerDone(const common::AttendedStopReason& 
     _logger.info("onSessioncontrollerDone");
     _isHelped = false;
     // Its user may have taken their password back since.
-    if (!canOpen() && !_screen.isLent()) return;
+    if (!canOpen() && !_screen.isLent() && !_hasSignedIn) return;
     // Nobody may be left soon who would do it.
     if (reason.type == common::AttendedStopReasonType::ProcessCheckerInitiatedStop) _screen.close();
     // Whoever takes the computer over finds neither a former technician's key nor a screen that he has
@@ -352,7 +348,7 @@ void LoginController::onSessionControllerDone(const common::AttendedStopReason& 
                                toString(found));
     }
     _params.setBool(param::SessionEnded, true);
-    _screen.close(isSignOut);
+    isSignOut ? _screen.signOut() : _screen.close();
 }
 
 // -- A credential key
@@ -390,7 +386,9 @@ void LoginController::onSessionControllerInjectV4Credentials() {
     const auto giveUp = beginOpening([] {});
     _worker.run([this, credentials] { return _passwordPrivacy.logonUser(*credentials); },
                 [this, giveUp](bool isDone) {
-                    if (!isDone) giveUp();
+                    if (isDone) return;
+                    giveUp();
+                    _screen.cancel();
                 });
 }
 

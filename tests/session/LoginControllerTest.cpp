@@ -10,12 +10,10 @@
 #include "session/TestSession.h"
 #include "support/Installation.h"
 #include "support/LogCapture.h"
-#include "system/SessionStore.h"
 
 using namespace testsession;
 using Change = common::SessionChangeEvent;
 using Client = ISessionControllerClient;
-using State = common::util::WindowStationState;
 
 namespace {
 
@@ -99,7 +97,7 @@ TEST_CASE("A screen that was opened for a technician is locked when they no long
     const auto found = test.safeStore->getValue(param::WindowStationState);
     const auto opens = [&] {
         test.screen->lend();
-        test.happens(Change::Unlocked);
+        test.happens(Change::SignedIn);
     };
     // They have never loaded their page, or closed it while nobody could hear of that.
     test.session->notify(&Client::onSessionControllerPickedUp);
@@ -131,10 +129,13 @@ TEST_CASE("A screen that was opened for a technician is locked when they no long
     test.safeStore->removeValue("VDKV4CredentialsStored");
     test.rights->say(consent::No::Paused);
     CHECK(test.isLockedAfter(12));
-    // The session's end still signs out.
     test.happens(Change::Locked);
-    CHECK(test.safeStore->getValue(param::WindowStationState) == found);
     CHECK_FALSE(test.isLockedAfter(60));
+    // The session's end still signs out.
+    CHECK(test.safeStore->getValue(param::WindowStationState) == found);
+    test.session->notify(&Client::onSessionControllerDone,
+                         common::AttendedStopReason(StopType::TechnicianClose));
+    CHECK(Installation::waitFor([&] { return !test.log.find("logout from station").empty(); }));
 }
 
 TEST_CASE("An open screen is locked, whatever has become of the session and its process") {
