@@ -1,7 +1,6 @@
 #include "system/Cleanup.h"
 
 #include <chrono>
-#include <set>
 
 #include "common/Folders.h"
 #include "common/RegKey.h"
@@ -9,12 +8,15 @@
 #include "common/logging/Logger.h"
 #include "common/params/Parameters.h"
 #include "system/AgentPrograms.h"
+#include "system/AppletFolder.h"
 #include "system/ApplicationLauncher.h"
+#include "system/ConsoleUser.h"
 #include "system/CredentialProviderInstaller.h"
 #include "system/ProgramStart.h"
 #include "system/RestartAfterReboot.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
+#include "system/Sessions.h"
 #include "system/Users.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
@@ -85,6 +87,19 @@ bool start(const std::wstring& command, bool isAmongServices = false) {
     return true;
 }
 
+// For the place where a session's service keeps its files, and not its programs. Whoever owns it could lead
+// the system elsewhere, and other users too, so it goes with nobody else's rights. False when they are away.
+bool removeAsOwner(const std::filesystem::path& folder) {
+    {
+        const AsConsoleUser user;
+        if (folder.parent_path() != appletBaseFolder()) return false;
+    }
+    const auto command = commandRemoving(folder);
+    wts::StartedProcess started;
+    return wts::RunProcessWithSimilarUser(wts::GetServedSession(), L"explorer.exe", programOf(command),
+                                          command, started);
+}
+
 } // namespace
 
 void removeCredentialProvider(IParams& params) {
@@ -132,14 +147,13 @@ bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
     removeStarts();
     // It goes on for some seconds. A user who signs out meanwhile would end it with his session. Only the
     // service itself can start it elsewhere, and not who cleans up after one.
-    bool isStarted = true;
-    for (const auto& folder : std::set{getInstallation(), getModuleDirectory()}) {
-        const auto command = commandRemoving(folder);
-        if ((params.getBool(param::Service, false) && start(command, true)) || start(command)) continue;
+    const auto command = commandRemoving(getModuleDirectory());
+    if (!(params.getBool(param::Service, false) && start(command, true)) && !start(command)) {
         logger.error("The removal of the folder can't be started, error: %u", GetLastError());
-        isStarted = false;
+        return false;
     }
-    if (!isStarted) return false;
+    if (getInstallation() != getModuleDirectory() && !removeAsOwner(getInstallation()))
+        logger.info("The session's files stay until their owner's next client");
     if (isAgent) removeRegistryEntries(params.getValue(param::CompanyId), logger);
     return true;
 }
@@ -152,8 +166,8 @@ void removeNeedlessService(const std::wstring& service) {
 bool removeUsersFiles() {
     // It is the current folder of windows that hang.
     helper::sendRequestKillApplication(helper::ApplicationType::AttendedUi);
-    const auto installation = getInstallation();
-    return removeFolder(installation / "appdata", installation);
+    const auto folder = getModuleDirectory();
+    return removeFolder(folder / "appdata", folder);
 }
 
 bool decideRemoval(IParams& params, const std::wstring& service) {

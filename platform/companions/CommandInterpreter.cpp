@@ -21,7 +21,9 @@
 #include <thread>
 
 #include "platform/machine/Services.h"
+#include "platform/state/Accounts.h"
 #include "platform/state/MachineFolder.h"
+#include "platform/system/Identity.h"
 #include "platform/system/Journal.h"
 #include "platform/system/ProcessTable.h"
 #include "text/Text.h"
@@ -42,6 +44,16 @@ bool isInstallation(const fs::path& folder) {
         if (name.rfind("Veyradesk", 0) == 0 && entry.path().extension() == ".exe") return true;
     }
     return false;
+}
+
+// Nobody but an administrator gets into another user's profile, whichever way leads there.
+bool isOpenToUs(const fs::path& folder) {
+    const auto profiles = fs::weakly_canonical(platform::machineFolder()) / "users";
+    const auto place = fs::weakly_canonical(folder).lexically_relative(profiles);
+    const auto identity = platform::processIdentity();
+    const auto user = platform::findAccount(identity.sid);
+    return identity.isAdministrator() || *place.begin() == ".." ||
+           (user && *place.begin() == text::toUtf8(user->name));
 }
 
 // Four seconds pass between five answers.
@@ -124,7 +136,8 @@ int runOrder(const std::string& order) {
         return withService(parts[1], SERVICE_START,
                            [](SC_HANDLE service) { return StartServiceW(service, 0, nullptr); });
     }
-    if (std::regex_match(order, parts, cleanUp) && parts[1] == parts[2] && isInstallation(parts[1].str())) {
+    if (std::regex_match(order, parts, cleanUp) && parts[1] == parts[2] && isInstallation(parts[1].str()) &&
+        isOpenToUs(parts[1].str())) {
         ping();
         return report(tryToRemove(parts[1].str(), 10, [] { return true; }), parts[1].str());
     }

@@ -107,8 +107,8 @@ fs::path findCopy(const IParams& download, const std::string& origin) {
         if (folder.extension() != ".tmp") continue;
         const bool isSame = contentOf(folder / originFile) == origin || hasSessionOf(folder, download);
         if (isSame && isInUse(folder)) return folder;
-        // Its start was killed.
-        if (!isComplete(folder) && isOld(folder)) util::removeFolder(folder);
+        // Its start was killed, or its session ended as a service's while this user was away.
+        if (!isInUse(folder) && isOld(folder)) util::removeFolder(folder);
     }
     return {};
 }

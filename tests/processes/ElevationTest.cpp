@@ -236,6 +236,29 @@ TEST_CASE("Nothing that runs as the system lies where the helped user can change
     CHECK(Installation::waitFor([&] { return fs::is_empty(programs); }));
 }
 
+TEST_CASE("A user who leads the session's folder elsewhere has the system remove nothing there") {
+    const HelpedCustomer session("standard");
+    const auto& client = session.client;
+    client.play("set consent accept");
+    session.ask("helper", secret);
+    session.goesOnAsService();
+
+    const auto base = client.folder().lexically_normal().parent_path();
+    const auto others = client.machine().folder() / "users/other/Documents";
+    const auto folder = others / client.folder().filename(), letter = folder / "appdata/letter.txt";
+    fs::create_directories(letter.parent_path());
+    std::ofstream(letter) << "Dear Carl";
+    std::ofstream(folder / service) << "program";
+    fs::rename(base, base.string() + " of before");
+    fs::create_directory_symlink(others, base);
+    session.technician("end 1");
+    CHECK(session.hasEnded());
+    REQUIRE(Installation::waitFor(
+        [&] { return contains(client.play("journal"), client.folder().filename().string()); }));
+    CHECK(contentsOf(letter) == "Dear Carl");
+    CHECK(fs::exists(folder / service));
+}
+
 TEST_CASE("Whoever removes the session's folder has removed its service") {
     const HelpedCustomer session;
     const auto& client = session.client;

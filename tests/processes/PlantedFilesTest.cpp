@@ -316,7 +316,12 @@ TEST_CASE("A client that is started where the customer keeps files leaves them a
     const auto half = common::util::appletBaseFolder() / "QDM0007.tmp";
     fs::create_directory(half);
     std::ofstream(half / "VeyradeskUi.exe") << "left by a start that was killed";
-    fs::last_write_time(half, fs::file_time_type::clock::now() - std::chrono::hours(2));
+    const auto ended = common::util::appletBaseFolder() / "QDM0008.tmp";
+    fs::create_directory(ended);
+    std::ofstream(ended / "mandatory.json") << R"({"Salt":"own"})";
+    std::ofstream(ended / "params.json") << R"({"Salt":"own","SessionEnded":"1"})";
+    for (const auto& folder : {half, ended})
+        fs::last_write_time(folder, fs::file_time_type::clock::now() - std::chrono::hours(2));
     // Who takes the other one for the start gets the session, too.
     using Arguments = Installation::Arguments;
     const auto [clicked, arguments] =
@@ -327,6 +332,7 @@ TEST_CASE("A client that is started where the customer keeps files leaves them a
     REQUIRE(Installation::waitFor([&] { return contains(servers.tell("customers"), "arrived"); }));
     CHECK(namesIn(client.folder()) == files);
     CHECK_FALSE(fs::exists(half));
+    CHECK_FALSE(fs::exists(ended));
     fs::create_directory(client.folder() / "Holidays");
     std::ofstream(client.folder() / "Holidays/beach.jpg") << "sand";
     files = namesIn(client.folder());
