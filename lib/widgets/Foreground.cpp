@@ -19,13 +19,19 @@ bool isKeyboardFree(HWND owner, const QWidget& window) {
 
 // The other program that has the keyboard, or 0.
 DWORD findOther() {
-    const HWND owner = GetForegroundWindow();
     DWORD process = 0;
-    const bool isThere = owner && owner != GetShellWindow() && GetWindowThreadProcessId(owner, &process);
-    return isThere && process != GetCurrentProcessId() ? process : 0;
+    const HWND window = findOthersWindow();
+    return window && GetWindowThreadProcessId(window, &process) ? process : 0;
 }
 
 } // namespace
+
+HWND findOthersWindow() {
+    const HWND owner = GetForegroundWindow();
+    DWORD process = 0;
+    const bool isThere = owner && owner != GetShellWindow() && GetWindowThreadProcessId(owner, &process);
+    return isThere && process != GetCurrentProcessId() ? owner : nullptr;
+}
 
 bool isOthersInUse() {
     const auto process = findOther();

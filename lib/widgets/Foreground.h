@@ -1,7 +1,11 @@
 #pragma once
 
+#include "windef.h"
+
 class QWidget;
 
+// The window of another program that has the keyboard, or null.
+HWND findOthersWindow();
 // Whether another program than a client has the keyboard.
 bool isOthersInUse();
 // Or another client.

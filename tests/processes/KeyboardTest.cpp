@@ -2,6 +2,7 @@
 
 #include <QImage>
 #include <catch2/catch.hpp>
+#include <sstream>
 
 #include "support/Contents.h"
 #include "support/Editor.h"
@@ -180,6 +181,59 @@ TEST_CASE("whoever is typing in a window of the client goes on there") {
     press("Return");
     CHECK(service.hear<FileSendRequest>().path == file);
 #endif
+}
+
+TEST_CASE("whoever answers with the mouse goes on where they were typing last") {
+    Windows windows;
+    windows.start();
+    auto& service = *windows.service;
+    const auto find = [](const std::string& options) {
+        return outputOf("xdotool search --onlyvisible " + options + " 2> /dev/null | head -1 | tr -d '\\n'");
+    };
+    const auto chatWindow = find("--class VeyradeskUi");
+    const Editor editor(Editor::Kind::Xterm, windows.client.machine().folder());
+    const auto letter = find("--class xterm");
+    const auto clickOn = [](const std::string& window, const std::string& place) {
+        runOnHost("xdotool mousemove --window " + window + ' ' + place + " click 1");
+        std::this_thread::sleep_for(500ms);
+    };
+    const auto ask = [&] {
+        service.say(RemoteControlPermissionRequest{"Ann", {}});
+        REQUIRE(windows.showsWindows(2));
+        windows.read();
+    };
+    const auto answer = [&] {
+        const auto question = find("--name 'is here to help'");
+        std::istringstream size(outputOf("xwininfo -id " + question + " | awk '/Width|Height/ {print $NF}'"));
+        int width = 0, height = 0;
+        size >> width >> height;
+        clickOn(question, std::to_string(width - 40) + ' ' + std::to_string(height - 24));
+        service.hear<RemoteControlPermissionResponse>();
+        std::this_thread::sleep_for(500ms);
+    };
+
+    type("my ");
+    ask();
+    clickOn(chatWindow, "200 400");
+    type("who ");
+    answer();
+    type("are you");
+    press("Return");
+    CHECK(service.hear<ChatMessage>().message.value == "who are you");
+
+    // The chat gets nothing that belongs elsewhere, also from who has only pressed a button there.
+    ask();
+    runOnHost("xdotool windowactivate --sync " + letter);
+    std::this_thread::sleep_for(500ms);
+    type("password ");
+    service.say(TechnicianAccess{true, true});
+    std::this_thread::sleep_for(1s);
+    clickOn(chatWindow, "257 35");
+    CHECK(service.hear<ScreenShare>().state == ScreenShareState::CustomerPaused);
+    answer();
+    type("is secret\n");
+    CHECK(editor.text("my password is secret\n") == "my password is secret\n");
+    CHECK(service.hearsNothing<ChatMessage>(0ms));
 }
 
 TEST_CASE("the sharing bar leaves the keyboard to whoever is typing") {

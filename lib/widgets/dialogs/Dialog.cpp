@@ -132,18 +132,18 @@ void Dialog::createGraveQuestion(const QString& text, const QString& yes, const 
 }
 
 void Dialog::replace(Dialog& other) {
-    _interrupted = other._interrupted;
+    _formerPlace = std::move(other._formerPlace);
     other.deleteLater();
 }
 
 // Window managers would give the keyboard to the chat, where the rest of a password would be sent.
 void Dialog::done(int result) {
-    const auto interrupted = std::exchange(_interrupted, nullptr);
-    const bool givesBack = isActiveWindow() && interrupted;
-    if (givesBack) SetForegroundWindow(interrupted);
+    const auto former = std::exchange(_formerPlace, nullptr);
+    const bool givesBack = isActiveWindow() && former && former->window();
+    if (givesBack) SetForegroundWindow(former->window());
     QDialog::done(result);
     // One that hears of both at once may think that the keyboard has gone with this window.
-    if (givesBack) SetForegroundWindow(interrupted);
+    if (givesBack) SetForegroundWindow(former->window());
     // There may be a file to take.
     if (givesBack && isOverWindow()) _window->raise();
 }
@@ -163,7 +163,7 @@ void Dialog::fit() {
 }
 
 void Dialog::showEvent(QShowEvent* event) {
-    if (!_interrupted) _interrupted = GetForegroundWindow();
+    if (!_formerPlace) _formerPlace = std::make_unique<FormerPlace>();
     if (windowTitle().isEmpty()) setAccessibleName(QGuiApplication::applicationDisplayName());
     if (parentWidget()) parentWidget()->raise();
     raise();

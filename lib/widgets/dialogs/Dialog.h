@@ -1,12 +1,14 @@
 #pragma once
 
+#include <memory>
+
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QLabel>
 #include <QPointer>
 #include <QPushButton>
 
-#include "windef.h"
+#include "widgets/dialogs/FormerPlace.h"
 
 // The base of every dialog. Has the size of its content, and room for its title. Opens in front, with the
 // focus on the dialog itself: what somebody is typing elsewhere must not press a button here. Whoever had the
@@ -43,6 +45,5 @@ private:
     void findRoom();
 
     QPointer<QWidget> _window;
-    // Had the keyboard, and may be another program's.
-    HWND _interrupted = nullptr;
+    std::unique_ptr<FormerPlace> _formerPlace;
 };
