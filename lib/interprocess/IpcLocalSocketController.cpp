@@ -295,7 +295,12 @@ void IpcLocalSocketController::sendWaiting(Peer& peer, Level level) {
 
 void IpcLocalSocketController::takeBack(Kind kind, Peer& peer) {
     // The next windows may be another user's. They are told all that is for them.
-    if (kind == Kind::AttendedUi) return;
+    if (kind == Kind::AttendedUi) {
+        peer.waiting.clear();
+        peer.waitingBytes = 0;
+        peer.isWanted = false;
+        return;
+    }
     auto unwritten = peer.socket->takeUnwritten();
     for (const auto& json : unwritten) peer.waitingBytes += json.size();
     std::move(peer.waiting.begin(), peer.waiting.end(), std::back_inserter(unwritten));

@@ -4,6 +4,7 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QLineEdit>
 #include <QLoggingCategory>
 #include <QScreen>
 #include <QTimer>
@@ -238,6 +239,14 @@ void AppletUiProvider::showProxyCredentialsDialog(const std::wstring& refusedUse
         _proxyDialog->setProxyInfo(description);
         if (!refusedUser.empty()) _proxyDialog->setRefusedUser(refusedUser);
         open(_proxyDialog);
+        // It takes mouse and keys from who helps, and nobody may be there to answer.
+        auto* const patience = new QTimer(_proxyDialog);
+        QObject::connect(patience, &QTimer::timeout, _proxyDialog, [this, dialog = _proxyDialog] {
+            if (_access.isThere) dialog->reject();
+        });
+        for (auto* const entry : _proxyDialog->findChildren<QLineEdit*>())
+            QObject::connect(entry, &QLineEdit::textEdited, patience, [patience] { patience->start(); });
+        patience->start(1min);
     });
 }
 

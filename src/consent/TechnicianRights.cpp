@@ -51,19 +51,11 @@ bool TechnicianRights::may(Right right) const {
     return (standing() & obstaclesTo(right)) == 0;
 }
 
-// While nobody is signed in there, the files of all users are within reach: of who works at a remote desktop,
-// too, and may just have said no.
+// While nobody is signed in there, the files of all users are within reach.
 bool TechnicianRights::isRefusedBeside() const {
-    const auto refuses = [this](const std::string& user) { return !_answers.isLetIn(user, technician()); };
     const auto& refusers = _answers.refusers();
-    const auto remote = common::wts::GetRemoteUserNames();
-    return std::any_of(refusers.begin(), refusers.end(), refuses) ||
-           std::any_of(remote.begin(), remote.end(), [&](const std::wstring& name) {
-               const auto user = text::toUtf8(name);
-               const auto word = _wordOf(user);
-               if (word.keepRoom()) word.listen();
-               return word.hasRefusedAnybody() && refuses(user);
-           });
+    return std::any_of(refusers.begin(), refusers.end(),
+                       [this](const auto& user) { return !_answers.isLetIn(user, technician()); });
 }
 
 bool TechnicianRights::mayWithout(Obstacle obstacle, Right right) const {
@@ -119,7 +111,23 @@ void TechnicianRights::resume(std::optional<std::int64_t> known,
     applyAnswers();
 }
 
+CustomersWord TechnicianRights::catchUp(const std::string& user) {
+    auto word = _wordOf(user);
+    word.keepRoom();
+    word.listen();
+    if (!_hasCustomer) _answers.catchUp(word);
+    return word;
+}
+
+void TechnicianRights::heedRemoteUsers() {
+    for (const auto& name : common::wts::GetRemoteUserNames()) _remoteUsers.insert(text::toUtf8(name));
+    for (const auto& user : _remoteUsers) {
+        if (!user.empty() && user != _answers.lastCustomer()) catchUp(user);
+    }
+}
+
 void TechnicianRights::heed() {
+    if (!_hasCustomer) heedRemoteUsers();
     _word.listen();
     for (const auto no : {No::Declined, No::Paused, No::ToFiles, No::ToSomebody, No::Elsewhere}) {
         if (_answers.hears(_word, no)) say(no);
@@ -146,12 +154,7 @@ void TechnicianRights::setCustomer(const std::string& user, bool isAway) {
     }
     const auto former = _answers.lastCustomer();
     _answers.setCustomer(user);
-    if (!user.empty() && user != former) {
-        _word = _wordOf(user);
-        _word.keepRoom();
-        _word.listen();
-        if (!_hasCustomer) _answers.catchUp(_word);
-    }
+    if (!user.empty() && user != former) _word = catchUp(user);
     heed();
     _changed();
 }

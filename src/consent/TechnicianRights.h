@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <set>
 #include <utility>
 
 #include <boost/signals2/signal.hpp>
@@ -191,6 +192,9 @@ private:
         return _isCustomerAway || customer().empty() || (_isOpenedUnattended && isFor(customer()));
     }
     bool isRefusedBeside() const;
+    // With what they have said while others sat here, or nobody.
+    CustomersWord catchUp(const std::string& user);
+    void heedRemoteUsers();
     // Also pauses who comes to an agent's after a no.
     void applyAnswers();
     bool isAnswerDue(Question question) const;
@@ -199,6 +203,8 @@ private:
     Answers _answers;
     const WordOf _wordOf;
     CustomersWord _word;
+    // At an agent's, all who have worked from another computer since: who says no there may leave at once.
+    std::set<std::string> _remoteUsers;
     Obstacles _obstacles = ~0U & ~(bit(Obstacle::Unseen) | bit(Obstacle::Ended) | bit(Obstacle::OnlyLooks) |
                                    bit(Obstacle::Leaving));
     bool _isCustomerAway = false;

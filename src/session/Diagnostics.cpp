@@ -181,17 +181,18 @@ void Diagnostics::addSimulations() {
         _logger.info("simulate crash");
         std::raise(SIGSEGV);
     };
-    _unlisted["sim_crash_ui"] = crash(ApplicationType::AttendedUi);
+    const auto crashWindows = crash(ApplicationType::AttendedUi);
+    _unlisted["sim_crash_ui"] = crashWindows;
     _unlisted["sim_crash_pc"] = crash(ApplicationType::ProcessChecker);
     _unlisted["sim_crash_rc"] = simulateInRemoteControl({SimulateCrash{}});
     // The logger process looks for the words.
     _unlisted["sim_crash_logger"] = [this](const auto&) {
         _logger.debug("LOGGERPROCESS: SIMULATE LOGGER PROCESS CRASH");
     };
-    _unlisted["enable_chat"] = [this](const auto&) {
+    _unlisted["enable_chat"] = [this, crashWindows](const auto& arguments) {
         _params.setBool(param::ChatEnabled, true);
-        // It comes back with the chat.
-        send(ApplicationType::AttendedUi, {SimulateCrash{}});
+        // They come back with the chat.
+        crashWindows(arguments);
     };
     _unlisted["sim_broken_datachannel"] = simulateInRemoteControl({SimulateBrokenDataChannel{}});
     _unlisted["media_fatal_error"] = simulateInRemoteControl({SimulateMediaSessionError{}});

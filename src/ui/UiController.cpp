@@ -88,7 +88,7 @@ void UiController::onIpcClientConnected(const std::string& name) {
     // This one may be another than the one that has asked. It asks again what it has to know, and hears that
     // nothing else is open. An agent has two links here, its own and that of its session, which may have
     // asked before the other one is there.
-    if (kind == _speaker.value_or(kind)) _provider.withdrawQuestions();
+    if (kind == ApplicationType::Attended) _provider.withdrawQuestions();
     _outbox.onServiceConnected();
 }
 
@@ -97,7 +97,6 @@ void UiController::onIpcClientDisconnected(const std::string& name) {
 }
 
 void UiController::onIpcClientMessageReceived(const Kind& from, const std::string& json) {
-    if (isSessionService(from)) _speaker = from;
     _messages.handle(from, json, _logger);
 }
 

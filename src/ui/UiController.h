@@ -61,8 +61,6 @@ private:
     interprocess::IIpcController& _ipcController;
     interprocess::IpcMessageHandlers _messages;
     Outbox _outbox;
-    // Whose link the last message came by.
-    std::optional<Kind> _speaker;
     // What was shown comes again after a reconnect.
     std::set<std::string> _shownChatMessages;
     std::set<std::string> _shownSystemMessages;

@@ -11,8 +11,10 @@
 #include <catch2/catch.hpp>
 
 #include "common/params/JsonFileParams.h"
+#include "platform/machine/SessionChanges.h"
 #include "support/TestMachine.h"
 #include "system/SessionStore.h"
+#include "system/Sessions.h"
 #include "text/Text.h"
 
 using namespace consent;
@@ -1023,4 +1025,31 @@ TEST_CASE("A no reaches whom the session comes to next, also by way of another u
     CHECK(gate.rights->stands(Obstacle::Paused));
     gate.rights->resume({}, "Eve");
     CHECK(gate.rights->may(Right::Control));
+}
+
+TEST_CASE("At an agent's, a no from a remote desktop outlives that, until its user lets somebody in") {
+    Gate gate(false);
+    const std::string customer = GENERATE("", "Paula");
+    gate.meet(customer, "Anna", customer.empty());
+    const auto session = platform::signIn(platform::putAccount(L"Bertha", false), true);
+    REQUIRE(session);
+    const auto user = common::wts::GetRemoteUserNames().at(0);
+    gate.rights->heed();
+    REQUIRE(gate.allowed() == "control files");
+    const Noes clicks(common::util::usersFoldersIn(gate.machine.folder(), user).ofWindows);
+    REQUIRE(clicks.keepRoom());
+    clicks.add(No::Elsewhere);
+    // At once.
+    REQUIRE(platform::signOut(*session));
+    gate.rights->heed();
+    CHECK(gate.allowed() == "");
+    if (GENERATE(false, true)) {
+        gate.beginNext();
+        gate.meet("", "Anna", true);
+        CHECK(gate.allowed() == "");
+    }
+    gate.meet(text::toUtf8(user), "Anna");
+    gate.rights->resume({}, "Anna");
+    gate.meet("", "Anna", true);
+    CHECK(gate.allowed() == "control files");
 }

@@ -25,7 +25,8 @@ struct FakeSocket final : IIpcLocalSocket {
     bool isPending() const override { return false; }
     bool writeData(const std::string& message) override { return writeData(message, true); }
     // The hello is when Qt notices that nobody reads it.
-    bool writeData(const std::string&, bool) override {
+    bool writeData(const std::string& message, bool) override {
+        written.push_back(message);
         if (isRefused) {
             isOpen = false;
             onDisconnected(this, "Attended");
@@ -34,7 +35,7 @@ struct FakeSocket final : IIpcLocalSocket {
     }
     std::deque<std::string> takeUnwritten() override { return {}; }
     void setMessageHandler(MessageHandler) override {}
-    void setTargetHandler(EventHandler) override {}
+    void setTargetHandler(EventHandler handler) override { onHello = std::move(handler); }
     void setDisconnectedHandler(EventHandler handler) override { onDisconnected = std::move(handler); }
     void setErrorHandler(EventHandler) override {}
     void clearHandlers() override {}
@@ -43,7 +44,8 @@ struct FakeSocket final : IIpcLocalSocket {
     std::string target() const override { return "Attended"; }
     void requestDelete() override {}
 
-    EventHandler onConnected, onDisconnected;
+    EventHandler onConnected, onDisconnected, onHello;
+    std::vector<std::string> written;
     bool isRefused = true;
     bool isOpen = false;
     int attempts = 0;
@@ -57,12 +59,14 @@ struct FakePlugin final : IIpcQtSocketPlugin {
         socket.onConnected = std::move(handler);
         return {&socket, [](IIpcLocalSocket*) {}};
     }
-    QtOwned<IIpcLocalServer> createIpcLocalServer(const std::string&,
-                                                  IIpcLocalServer::NewConnectionHandler) const override {
+    QtOwned<IIpcLocalServer> createIpcLocalServer(
+        const std::string&, IIpcLocalServer::NewConnectionHandler handler) const override {
+        onConnection = std::move(handler);
         return {};
     }
 
     mutable FakeSocket service, others;
+    mutable IIpcLocalServer::NewConnectionHandler onConnection;
 };
 
 } // namespace
@@ -85,4 +89,27 @@ TEST_CASE("Who is refused while saying hello asks again") {
     REQUIRE(plugin.service.attempts == 2);
     scheduler.queue->settle();
     CHECK(links.sendSync(helper::ApplicationType::Attended, "hello"));
+}
+
+TEST_CASE("What was for windows that have just gone is not for the next ones, who may be another user's") {
+    FakePlugin plugin;
+    ManualScheduler scheduler;
+    interprocess::IpcLocalSocketController links("Attended", "test", scheduler, &plugin,
+                                                 std::make_unique<common::Logger>("Links"));
+    links.start();
+    FakeSocket former, next;
+    for (auto* const windows : {&former, &next}) {
+        windows->isRefused = false;
+        windows->isOpen = true;
+        plugin.onConnection({windows, [](IIpcLocalSocket*) {}});
+        windows->onHello(windows, "AttendedUi");
+        scheduler.queue->settle();
+        links.send(helper::ApplicationType::AttendedUi, "for these");
+        // Nobody has heard of their end yet.
+        windows->isOpen = false;
+        links.send(helper::ApplicationType::AttendedUi, "too late");
+        windows->onDisconnected(windows, "AttendedUi");
+        scheduler.queue->settle();
+    }
+    CHECK(next.written == std::vector<std::string>{"for these"});
 }

@@ -95,13 +95,15 @@ TEST_CASE("The technician's commands are answered in the chat") {
     CHECK(common::Logger("").level() == common::ILogger::Level::Info);
 
     // Windows that are away do not crash once more on coming.
-    test.links.toUi.clear();
-    test.links.hasUi = false;
-    test.type("/diag sim_crash_ui");
-    CHECK(test.count<DiagCommand>() == 0);
-    test.links.hasUi = true;
-    test.type("/diag sim_crash_ui");
-    CHECK(test.count<DiagCommand>() == 1);
+    for (const auto* const crash : {"/diag sim_crash_ui", "/diag enable_chat"}) {
+        test.links.toUi.clear();
+        test.links.hasUi = false;
+        test.type(crash);
+        CHECK(test.count<DiagCommand>() == 0);
+        test.links.hasUi = true;
+        test.type(crash);
+        CHECK(test.count<DiagCommand>() == 1);
+    }
 
     // What was typed before is history.
     test.disconnect();

@@ -238,3 +238,32 @@ TEST_CASE_METHOD(WindowsFixture,
     CHECK(QTest::qWaitFor([&] { return !areOpen; }));
     CHECK_FALSE(isAnswered);
 }
+
+TEST_CASE_METHOD(WindowsFixture,
+                 "a proxy's question that nobody answers makes way for who helps, and can be opened again") {
+    bool areOpen = false;
+    AppletUiProvider windows({true, false, helper::ApplicationType::Unattended});
+    windows.setQuestionsHandler([&](bool are) { areOpen = are; });
+    windows.showProxyCredentialsDialog({}, {}, "proxy", [](auto...) {});
+    settle();
+    REQUIRE(areOpen);
+    QTimer* patience = nullptr;
+    for (auto* const each : QApplication::topLevelWidgets()) {
+        if (each->isVisible() && each->inherits("ProxyCredentialsDialog"))
+            patience = each->findChild<QTimer*>({}, Qt::FindDirectChildrenOnly);
+    }
+    REQUIRE(patience);
+    patience->setInterval(1);
+    QTest::qWait(50);
+    // It is in nobody's way.
+    CHECK(areOpen);
+    interprocess::ipcmessages::TechnicianAccess access;
+    access.isThere = true;
+    windows.showAccess(access);
+    CHECK(QTest::qWaitFor([&] { return !areOpen; }));
+    for (auto* const each : QApplication::topLevelWidgets()) {
+        if (auto* const offer = each->findChild<QPushButton*>("proxyQuestion")) offer->click();
+    }
+    settle();
+    CHECK(areOpen);
+}
