@@ -20,7 +20,7 @@ namespace fs = std::filesystem;
 namespace {
 
 fs::path makeOwn(const fs::path& name) {
-    const auto folder = getInstallation() / name;
+    const auto folder = getModuleDirectory() / name;
     if (const auto error = createPrivateDirectory(folder))
         Logger("Folders").error("cannot make %s: %s", folder.c_str(), error.message().c_str());
     return folder;
@@ -38,22 +38,18 @@ fs::path getModuleDirectory() {
     return getModulePath().parent_path();
 }
 
-fs::path installationOf(const fs::path& programs) {
+fs::path firstFolderOf(const fs::path& folder) {
     // Elsewhere anybody could have written it.
     std::ifstream file;
-    if (isAmongPrograms(programs)) file.open(programs / installationFile);
-    const std::string installation{std::istreambuf_iterator<char>(file), {}};
-    return installation.empty() ? programs : fs::path(installation);
-}
-
-// The file goes a little before the last process that it is for.
-fs::path getInstallation() {
-    static const auto installation = installationOf(getModuleDirectory());
-    return installation;
+    if (isAmongPrograms(folder)) file.open(folder / firstFolderFile);
+    const std::string first{std::istreambuf_iterator<char>(file), {}};
+    return first.empty() ? folder : fs::path(first);
 }
 
 bool isOwnProgram(const fs::path& program) {
-    return installationOf(program.parent_path()) == getInstallation();
+    // The file goes a little before the last process that it is for.
+    static const auto own = firstFolderOf();
+    return firstFolderOf(program.parent_path()) == own;
 }
 
 bool isAmongPrograms(const fs::path& folder) {

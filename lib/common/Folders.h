@@ -10,15 +10,12 @@ namespace common::util {
 std::filesystem::path getModulePath();
 std::filesystem::path getModuleDirectory();
 
-// Where the client keeps what it writes. Its programs lie there, too, until it becomes a service: what runs
-// as the system lies where nobody else can change it, see application/PrivateStart.h. There this file tells
-// whose programs they are.
-inline constexpr char installationFile[] = "installation";
-std::filesystem::path getInstallation();
+// Where a client has begun. One that becomes a service goes on in another folder, where nobody else can
+// change anything, see application/PrivateStart.h. There this file tells of the first one.
+inline constexpr char firstFolderFile[] = "first-folder";
+std::filesystem::path firstFolderOf(const std::filesystem::path& folder = getModuleDirectory());
 // Whether a program, which may run for any client, belongs to this one.
 bool isOwnProgram(const std::filesystem::path& program);
-// The same place for the programs of any client.
-std::filesystem::path installationOf(const std::filesystem::path& programs);
 
 // Whether a folder lies among the computer's programs, where only administrators write.
 bool isAmongPrograms(const std::filesystem::path& folder);

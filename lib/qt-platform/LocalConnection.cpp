@@ -21,7 +21,7 @@ void connectToServer(QLocalSocket& socket, const std::string& serverName) {
 }
 
 std::string unsharedName(const std::string& serverName) {
-    const auto folder = common::util::getInstallation().string();
+    const auto folder = common::util::getModuleDirectory().string();
     return serverName + '~' + std::to_string(std::hash<std::string>()(folder));
 }
 

@@ -53,9 +53,9 @@ bool sendRequestLaunchApplication(DWORD sessionId, ApplicationType type,
         type == uiOf(ApplicationType::Unattended) || type == uiOf(ApplicationType::CustomerAttendedApp);
     if (isTray || type == ApplicationType::AttendedUi) {
         const auto folders = common::util::usersFoldersIn(
-            common::util::getInstallation(), mode == LaunchMode::Child
-                                                 ? common::wts::GetServedUserName()
-                                                 : common::wts::GetSessionDomainAndUserName(sessionId));
+            common::util::getModuleDirectory(), mode == LaunchMode::Child
+                                                    ? common::wts::GetServedUserName()
+                                                    : common::wts::GetSessionDomainAndUserName(sessionId));
         // Whose folder it is can have it never answer.
         static common::SlowQuestions<bool> questions;
         const auto makeFolder = [folder = folders.ofWindows] {
@@ -79,7 +79,7 @@ bool sendRequestKillApplication(ApplicationType type) {
     common::Logger("sendRequestKillApplication").info("Kill application: %s", toString(type));
     const auto path = getApplicationPath(type);
     // Also one from before the client became a service.
-    const auto former = common::util::getInstallation() / path.filename();
+    const auto former = common::util::firstFolderOf() / path.filename();
     const bool isKilled = common::wts::KillProcessesByPath(path);
     return (former != path && common::wts::KillProcessesByPath(former)) || isKilled;
 }

@@ -87,8 +87,8 @@ bool start(const std::wstring& command, bool isAmongServices = false) {
     return true;
 }
 
-// For the place where a session's service keeps its files, and not its programs. Whoever owns it could lead
-// the system elsewhere, and other users too, so it goes with nobody else's rights. False when they are away.
+// For the folder where a session's service had begun. Whoever owns it could lead the system elsewhere, and
+// other users too, so it goes with nobody else's rights. False when they are away.
 bool removeAsOwner(const std::filesystem::path& folder) {
     {
         const AsConsoleUser user;
@@ -152,15 +152,15 @@ bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
         logger.error("The removal of the folder can't be started, error: %u", GetLastError());
         return false;
     }
-    if (getInstallation() != getModuleDirectory() && !removeAsOwner(getInstallation()))
-        logger.info("The session's files stay until their owner's next client");
+    if (firstFolderOf() != getModuleDirectory() && !removeAsOwner(firstFolderOf()))
+        logger.info("The first folder stays until its owner's next client");
     if (isAgent) removeRegistryEntries(params.getValue(param::CompanyId), logger);
     return true;
 }
 
 void removeNeedlessService(const std::wstring& service) {
     serviceutils::deleteServiceEntry(service);
-    if (getModuleDirectory() != getInstallation()) start(commandRemoving(getModuleDirectory()), true);
+    if (firstFolderOf() != getModuleDirectory()) start(commandRemoving(getModuleDirectory()), true);
 }
 
 bool removeUsersFiles() {

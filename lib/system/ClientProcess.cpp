@@ -145,7 +145,7 @@ bool isOurs(const std::filesystem::path& program) {
 }
 
 bool isOfIdleAgent(const std::filesystem::path& program) {
-    const auto folder = common::util::installationOf(program.parent_path());
+    const auto folder = program.parent_path();
     std::error_code ignored;
     return std::filesystem::exists(folder / common::agentFile, ignored) &&
            !std::filesystem::exists(folder / common::sessionFile, ignored);
@@ -202,8 +202,7 @@ Paths findNeighbours() {
     }
     Paths folders;
     const auto isAtWork = [](const auto& program) { return isOurs(program) && !isOfIdleAgent(program); };
-    for (const auto& program : findAnswering(programs, isAtWork))
-        folders.insert(common::util::installationOf(program.parent_path()));
+    for (const auto& program : findAnswering(programs, isAtWork)) folders.insert(program.parent_path());
     return folders;
 }
 

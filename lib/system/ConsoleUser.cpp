@@ -3,14 +3,13 @@
 #include <cstdlib>
 
 #include "common/ScopedHandle.h"
-#include "system/Sessions.h"
 #include "text/Text.h"
 #include "windows.h"
 #include "wtsapi32.h"
 
 namespace common::util {
 
-AsConsoleUser::AsConsoleUser() : _session(wts::GetServedSession()) {
+AsConsoleUser::AsConsoleUser(unsigned long session) : _session(session) {
     ScopedHandle token;
     if (WTSQueryUserToken(_session, token.receive())) {
         _isOther = true;

@@ -2,13 +2,17 @@
 
 #include <string>
 
+#include "system/Sessions.h"
+
 namespace common::util {
 
 // While it lives, this thread of a process of the system account acts as the user whom that serves. Other
 // processes are that user's already, and stay who they are.
 class AsConsoleUser {
 public:
-    AsConsoleUser();
+    AsConsoleUser() : AsConsoleUser(wts::GetServedSession()) {}
+    // As the user of that session.
+    explicit AsConsoleUser(unsigned long session);
     ~AsConsoleUser();
     AsConsoleUser(const AsConsoleUser&) = delete;
     AsConsoleUser& operator=(const AsConsoleUser&) = delete;

@@ -81,7 +81,7 @@ void reportMissingDatabase(const fs::path& folder) {
 
 fs::path crashReportsOf(const std::string& applicationName) {
     const bool isOfWindows = applicationName == "UiApplication" || applicationName == "UnattendedUi";
-    return (isOfWindows ? common::util::usersFoldersIn(common::util::getInstallation()).ofWindows
+    return (isOfWindows ? common::util::usersFoldersIn(common::util::getModuleDirectory()).ofWindows
                         : common::util::getServiceFolder()) /
            (applicationName + text::toUtf8(common::crashReportDatabaseEnding));
 }

@@ -5,9 +5,11 @@
 #include <boost/assert.hpp>
 
 #include "common/AccessList.h"
+#include "common/Folders.h"
 #include "common/RegKey.h"
 #include "common/logging/Logger.h"
 #include "common/params/Parameters.h"
+#include "system/ProgramStart.h"
 #include "system/SessionProcesses.h"
 #include "text/Text.h"
 
@@ -129,6 +131,13 @@ std::vector<Service> getServices() {
     });
     if (!areKnown) logger.error("EnumServicesStatusEx failed. (error='%u')", GetLastError());
     return services;
+}
+
+bool isOwnServiceAtWork() {
+    const auto services = getServices();
+    return std::any_of(services.begin(), services.end(), [](const auto& service) {
+        return service.processId != 0 && util::isOwnProgram(util::programOf(commandOf(service.name)));
+    });
 }
 
 bool forEachService(SC_HANDLE manager,

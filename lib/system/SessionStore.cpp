@@ -15,14 +15,18 @@ constexpr char ownSalt[] = "session";
 // Whoever sits at the computer can write to "appdata", as their windows do, and would take back another
 // user's no there.
 std::filesystem::path filePath(SessionStore::Content content) {
-    constexpr const char* names[] = {"session-service.json", "session-consent.json", "session-chat.json",
-                                     "session.json"};
     const auto folder =
-        content == SessionStore::Content::Windows ? util::getUsersFolder() : util::getInstallation();
-    return folder / names[static_cast<int>(content)];
+        content == SessionStore::Content::Windows ? util::getUsersFolder() : util::getModuleDirectory();
+    return folder / SessionStore::fileOf(content);
 }
 
 } // namespace
+
+std::filesystem::path SessionStore::fileOf(Content content) {
+    constexpr const char* names[] = {"session-service.json", "session-consent.json", "session-chat.json",
+                                     "session.json"};
+    return names[static_cast<int>(content)];
+}
 
 SessionStore::SessionStore(const IParams& params, Content content)
     : _file(text::toWide(filePath(content).string()), IParams::AccessLevel::ReadWrite, true),

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <filesystem>
+
 #include "common/params/JsonFileParams.h"
 #include "system/SafeStoreWin.h"
 
@@ -19,6 +21,9 @@ public:
     // The parameters tell the installation. A session's number would not do: the first windows may be there
     // before it is known.
     SessionStore(const IParams& params, Content content);
+
+    // In the client's folder, or that of its user's windows.
+    static std::filesystem::path fileOf(Content content);
 
     ISafeStore& content() { return _content; }
     // Stands in a store that could not be written, and alone in those of the answers, also where these are

@@ -45,7 +45,7 @@ std::vector<UsersFolders> findUsersFolders(const std::filesystem::path& installa
 }
 
 std::filesystem::path getUsersFolder() {
-    const auto folder = usersFoldersIn(getInstallation()).ofWindows;
+    const auto folder = usersFoldersIn(getModuleDirectory()).ofWindows;
     if (const auto error = createPrivateDirectory(folder))
         Logger("UsersFolder").error("cannot make %s: %s", folder.c_str(), error.message().c_str());
     return folder;

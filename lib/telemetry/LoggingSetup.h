@@ -24,7 +24,7 @@ public:
 
     // One logger process serves an installation. It listens under this name, the others connect to it.
     static std::string loggerProcessSocketName(
-        const std::filesystem::path& installationFolder = util::getInstallation());
+        const std::filesystem::path& installationFolder = util::getModuleDirectory());
 
 private:
     IParams& _params;

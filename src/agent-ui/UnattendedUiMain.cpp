@@ -34,7 +34,7 @@ void addFiles(common::Params& params) {
     common::enterWorkFolder(params);
     params.addLayer(
         std::make_unique<common::WindowsParams>(
-            common::util::usersFoldersIn(common::util::getInstallation()).ofService, common::agentFile),
+            common::util::usersFoldersIn(common::util::getModuleDirectory()).ofService, common::agentFile),
         File);
     std::error_code ignored;
     std::filesystem::current_path(common::util::getAppDataFolder(), ignored);

@@ -6,12 +6,15 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <map>
 
 #include "application/AppHandlerExitCode.h"
 #include "application/LauncherTurn.h"
 #include "common/AtomicFile.h"
 #include "common/Folders.h"
+#include "common/OwnFile.h"
 #include "common/ScopedHandle.h"
+#include "common/SlowQuestions.h"
 #include "common/SystemError.h"
 #include "common/params/CommandLineParams.h"
 #include "common/params/MainFile.h"
@@ -19,10 +22,14 @@
 #include "platform/system/FileOwner.h"
 #include "system/AgentPrograms.h"
 #include "system/AppletFolder.h"
+#include "system/ConsoleUser.h"
 #include "system/ProcessState.h"
 #include "system/ProgramStart.h"
 #include "system/Services.h"
+#include "system/SessionProcesses.h"
+#include "system/SessionStore.h"
 #include "system/SignCertificate.h"
+#include "system/UsersFolder.h"
 #include "text/Quoting.h"
 #include "text/Random.h"
 #include "text/Text.h"
@@ -36,6 +43,10 @@ namespace fs = std::filesystem;
 // It can hold the PIN, which goes to no technician, as with all files of that kind.
 constexpr auto originFile = "origin.json";
 constexpr std::uintmax_t leastRoom = 1 << 20;
+// Whoever still copies is done by then. And a client that nobody has used for so long is not waited for.
+constexpr std::chrono::hours longestStart(1), longestRest(24);
+constexpr std::chrono::seconds longestReading(10);
+const auto answers = SessionStore::fileOf(SessionStore::Content::Answers);
 
 constexpr const char* programs[] = {
 #include "ProgramNames.inc"
@@ -58,7 +69,7 @@ bool write(const fs::path& path, const std::string& content) {
     return replaceFile(text::toWide(path.string()), content);
 }
 
-auto readSession(const fs::path& folder) {
+auto openSession(const fs::path& folder) {
     return openMainFile(folder / sessionFile, IParams::AccessLevel::ReadOnly);
 }
 
@@ -68,32 +79,35 @@ bool isComplete(const fs::path& folder) {
     return fs::exists(folder / sessionFile, unknown);
 }
 
-// A folder whose session has ended is about to vanish.
+bool isOlderThan(const fs::path& folder, std::chrono::hours age) {
+    std::error_code unknown;
+    return fs::file_time_type::clock::now() - fs::last_write_time(folder, unknown) > age;
+}
+
+// Also where it had begun.
+bool hasService(const fs::path& folder) {
+    const auto services = serviceutils::getServices();
+    return std::any_of(services.begin(), services.end(), [&](const auto& service) {
+        const auto place = util::programOf(serviceutils::commandOf(service.name)).parent_path();
+        return place == folder || util::firstFolderOf(place) == folder;
+    });
+}
+
+// A folder whose session has ended is about to vanish. Who was away when that of a service ended has still
+// the one where it had begun.
 bool isInUse(const fs::path& folder) {
-    return isComplete(folder) && !readSession(folder)->getBool(param::SessionEnded, false);
+    return isComplete(folder) && !openSession(folder)->getBool(param::SessionEnded, false) &&
+           (!isOlderThan(folder, longestRest) || hasService(folder));
 }
 
 // However often it was downloaded, by its PIN or by a link.
 bool hasSessionOf(const fs::path& folder, const IParams& download) {
-    const auto session = readSession(folder);
+    const auto session = openSession(folder);
     const auto isSame = [&](const param::Text& key) {
         const auto value = download.getValue(key);
         return !value.empty() && value == session->getValue(key);
     };
     return isSame(param::PinCode) || isSame(param::SessionId);
-}
-
-// Whoever still copies is done within the hour.
-bool isOld(const fs::path& folder) {
-    std::error_code unknown;
-    return fs::file_time_type::clock::now() - fs::last_write_time(folder, unknown) > std::chrono::hours(1);
-}
-
-bool hasService(const fs::path& programs) {
-    const auto services = serviceutils::getServices();
-    return std::any_of(services.begin(), services.end(), [&](const auto& service) {
-        return util::programOf(serviceutils::commandOf(service.name)).parent_path() == programs;
-    });
 }
 
 // Where an earlier start for the session has gone on: who clicks twice, or has downloaded the client twice,
@@ -108,7 +122,7 @@ fs::path findCopy(const IParams& download, const std::string& origin) {
         const bool isSame = contentOf(folder / originFile) == origin || hasSessionOf(folder, download);
         if (isSame && isInUse(folder)) return folder;
         // Its start was killed, or its session ended as a service's while this user was away.
-        if (!isInUse(folder) && isOld(folder)) util::removeFolder(folder);
+        if (!isInUse(folder) && isOlderThan(folder, longestStart)) util::removeFolder(folder);
     }
     return {};
 }
@@ -153,6 +167,51 @@ bool openToReaders(const fs::path& path) {
     return !error;
 }
 
+// What a service needs to begin, while the client that it is for still runs.
+bool keepStart(const IParams& params, const fs::path& folder) {
+    const param::Parameter* const told[] = {&param::WtsRdpMode, &param::WtsStartingUsername,
+                                            &param::WtsStartingSessionId};
+    std::map<std::string, std::string> whose;
+    for (const auto* const row : told) whose[row->name] = params.getValue(*row);
+    const auto copy = [&](const char* name) {
+        const platform::TrustedFile file(util::getModuleDirectory() / name);
+        return file && write(folder / name, contentOf(file.path()));
+    };
+    return copy(sessionFile) && copy("mandatory.json") &&
+           JsonFileParams(text::toWide((folder / "pc.json").string()), IParams::AccessLevel::ReadWrite)
+               .setValues(whose);
+}
+
+struct KeptFile {
+    fs::path path;
+    std::string content;
+    fs::file_time_type time;
+};
+
+// By where they lie in the folder, and the answers last: with them, all is there. Whose it is can lead the
+// system elsewhere, fill it, or never answer.
+std::vector<KeptFile> readSession(const fs::path& first, DWORD session) {
+    constexpr std::size_t mostFiles = 100;
+    const util::AsConsoleUser user(session);
+    std::vector<KeptFile> files;
+    std::error_code missing;
+    const auto take = [&](const fs::path& path) {
+        if (!fs::is_regular_file(fs::symlink_status(path, missing))) return;
+        files.push_back(
+            {path.lexically_relative(first), readOwnFile(path), fs::last_write_time(path, missing)});
+    };
+    for (const auto& folders : util::findUsersFolders(first)) {
+        for (const auto& folder : {folders.ofWindows, folders.ofService}) {
+            for (const auto& file : fs::directory_iterator(folder, missing))
+                if (files.size() < mostFiles) take(file);
+        }
+    }
+    const auto chat = SessionStore::fileOf(SessionStore::Content::Chat);
+    for (const fs::path& name : {fs::path(sessionFile), fs::path("mandatory.json"), chat, answers})
+        take(first / name);
+    return files;
+}
+
 std::optional<int> runIn(const fs::path& folder, std::vector<std::string> arguments) {
     const auto program = folder / text::toUtf8(helper::GetExecutableName(helper::ApplicationType::Attended));
     arguments.front() = program.string();
@@ -175,7 +234,7 @@ bool isAgentHere() {
            (util::isAmongPrograms(here) && platform::TrustedFile(here / agentFile));
 }
 
-fs::path placeForService() {
+fs::path placeForService(const IParams& params) {
     const auto here = util::getModuleDirectory();
     if (util::isAmongPrograms(here)) return here;
     const auto services = util::agentsFolder().parent_path() / "Veyradesk Remote Support Sessions";
@@ -184,21 +243,41 @@ fs::path placeForService() {
     openToReaders(services);
     // Of sessions whose end was cut off.
     for (const auto& folder : fs::directory_iterator(services, missing))
-        if (isOld(folder) && !hasService(folder)) util::removeFolder(folder);
+        if (isOlderThan(folder, longestStart) && !hasService(folder)) util::removeFolder(folder);
 
     // Closed until all is there.
     const auto folder = services / util::generateRandomString(8);
-    const bool isMade = !util::createPrivateDirectory(folder) &&
-                        write(folder / util::installationFile, here.string()) && !copyPrograms(here, folder);
+    const bool isMade = !util::createPrivateDirectory(folder) && !copyPrograms(here, folder);
     const fs::directory_iterator files(folder, missing);
     // Nobody can change them any more.
     const bool isWhole = isMade && std::all_of(begin(files), end(files), [](const auto& file) {
-                             const bool isCode = file.path().filename() != util::installationFile;
-                             return openToReaders(file) && (!isCode || util::hasOwnSigner(file));
+                             return openToReaders(file) && util::hasOwnSigner(file);
                          });
-    if (isWhole && openToReaders(folder)) return folder;
+    if (isWhole && write(folder / util::firstFolderFile, here.string()) &&
+        openToReaders(folder / util::firstFolderFile) && keepStart(params, folder) && openToReaders(folder))
+        return folder;
     util::removeFolder(folder);
     return {};
+}
+
+void takeSession(const IParams& params) {
+    const auto first = util::firstFolderOf(), here = util::getModuleDirectory();
+    std::error_code missing;
+    if (first == here || fs::exists(here / answers, missing)) return;
+    // A last click in them counts.
+    const auto windows = first / text::toUtf8(helper::GetExecutableName(helper::ApplicationType::AttendedUi));
+    for (int i = 0; i < 30 && !wts::FindProcessesByPath(windows).empty(); ++i) Sleep(100);
+    wts::KillProcessesByPath(windows);
+
+    static SlowQuestions<std::vector<KeptFile>> questions;
+    const auto session = static_cast<DWORD>(params.getInt(param::WtsStartingSessionId, 0));
+    const auto read = [=] { return readSession(first, session); };
+    for (const auto& file : questions.get(first.wstring(), {}, read, longestReading)) {
+        const auto path = here / file.path;
+        if (path.parent_path() != here) util::createPrivateDirectory(path.parent_path());
+        write(path, file.content);
+        fs::last_write_time(path, file.time, missing);
+    }
 }
 
 bool isAmongOthersFiles() {

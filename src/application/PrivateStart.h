@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "common/params/IParams.h"
+
 namespace common {
 
 // For the first start of a session's client, before anything beside the program is read. It goes on in a
@@ -18,11 +20,13 @@ namespace common {
 // The exit code of the launcher that has done its work there; nothing when this one can.
 std::optional<int> startInPrivateFolder(std::vector<std::string> arguments);
 
-// Where the programs of a session's service are to run, for an administrator who registers it. That is here,
-// or in a folder of their own among the computer's programs: the user owns what lies here, and whatever they
-// put in its place would run as the system. Only programs go there. What the session keeps, and what the
-// customer has said and still says, stays in the installation. Empty when that fails.
-std::filesystem::path placeForService();
+// Where a session's service is to run, for an administrator who registers it. That is here, or in a folder of
+// its own among the computer's programs: the user owns what lies here, and whatever they put in its place
+// would run as the system, or be what another user has said. Empty when that fails.
+std::filesystem::path placeForService(const IParams& params);
+// For that service, once the client has ended that has begun in the user's folder. What the session has kept
+// there, and what the customer has said, it takes from there once, and as the user who began it.
+void takeSession(const IParams& params);
 
 // Whether others can put files beside this program, which it could take for the client's. Nothing but a
 // session can begin there.

@@ -70,7 +70,7 @@ StartupParameters::StartupParameters(const std::vector<std::string>& arguments, 
 
 void StartupParameters::enterWorkFolder() {
     workFolder = text::toWide(params->getValue(param::WorkFolder));
-    if (workFolder.empty()) workFolder = util::getInstallation();
+    if (workFolder.empty()) workFolder = util::getModuleDirectory();
     std::error_code error;
     std::filesystem::current_path(workFolder, error);
     if (error) {

@@ -15,7 +15,7 @@ constexpr auto patience = std::chrono::milliseconds(500);
 } // namespace
 
 CustomersWord CustomersWord::of(const std::string& user) {
-    const auto installation = common::util::getInstallation();
+    const auto installation = common::util::getModuleDirectory();
     return user.empty() ? CustomersWord()
                         : CustomersWord(common::util::usersFoldersIn(installation, text::toWide(user)));
 }

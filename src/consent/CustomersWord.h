@@ -22,7 +22,7 @@ public:
 
     // Of whom this process serves.
     explicit CustomersWord(const common::util::UsersFolders& folders =
-                               common::util::usersFoldersIn(common::util::getInstallation()))
+                               common::util::usersFoldersIn(common::util::getModuleDirectory()))
         : _clicks(folders.ofWindows), _own(folders.ofService) {}
     // The same while nobody is known.
     static CustomersWord of(const std::string& user);
@@ -32,7 +32,7 @@ public:
     }
     // Of all who have ever sat here.
     static std::vector<CustomersWord> ofEverybody(
-        const std::filesystem::path& installation = common::util::getInstallation());
+        const std::filesystem::path& installation = common::util::getModuleDirectory());
     // Each user's has another one.
     const std::filesystem::path& folder() const { return _own.folder(); }
     std::string user() const { return common::util::userOf(folder()); }

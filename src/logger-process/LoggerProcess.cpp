@@ -42,7 +42,7 @@ using TryResult = common::ProcessMutex::CreateResult;
 
 std::unique_ptr<common::ProcessMutex> tryToBecomeTheInstance(TryResult enough = TryResult::Created) {
     auto mutex = std::make_unique<common::ProcessMutex>(
-        unsharedName(instanceKey + common::util::getInstallation().filename().string()), 0);
+        unsharedName(instanceKey + common::util::getModuleDirectory().filename().string()), 0);
     const auto result = mutex->create();
     return result == TryResult::Created || result == enough ? std::move(mutex) : nullptr;
 }

@@ -16,7 +16,7 @@ namespace fs = std::filesystem;
 
 fs::path pathOf(const common::Params& params, const char* name) {
     const fs::path workFolder = params.getValue(param::WorkFolder);
-    const auto path = (workFolder.empty() ? common::util::getInstallation() : workFolder) / name;
+    const auto path = (workFolder.empty() ? common::util::getModuleDirectory() : workFolder) / name;
     std::error_code ignored;
     if (!fs::exists(path, ignored)) qInfo("cant find: %s", path.c_str());
     return path;

@@ -15,6 +15,7 @@
 #include "system/ProcessState.h"
 #include "system/RestartAfterReboot.h"
 #include "system/ServiceRegistration.h"
+#include "system/Services.h"
 #include "text/Text.h"
 
 using common::SessionChangeEvent;
@@ -97,8 +98,9 @@ ProcessCheckerApplication::~ProcessCheckerApplication() {
 bool ProcessCheckerApplication::start() {
     // Where the user has removed the session's folder, its service is still there.
     std::error_code unknown;
-    const bool isGone = !isAgent() && std::filesystem::status(common::sessionFile, unknown).type() ==
-                                          std::filesystem::file_type::not_found;
+    const auto file = common::util::firstFolderOf() / common::sessionFile;
+    const bool isGone =
+        !isAgent() && std::filesystem::status(file, unknown).type() == std::filesystem::file_type::not_found;
     if (isGone || hasSessionEnded()) return false;
 
     SetupCrashHandler(_params, "ProcessChecker");
@@ -396,8 +398,7 @@ bool ProcessCheckerApplication::hasSessionEnded() const {
 }
 
 bool ProcessCheckerApplication::hasServiceCome() const {
-    return !isService() && common::JsonFileParams(L"pc.json", common::IParams::AccessLevel::ReadOnly)
-                               .getBool(param::Service, false);
+    return !isService() && common::serviceutils::isOwnServiceAtWork();
 }
 
 void ProcessCheckerApplication::push(std::function<void()> task, Priority priority) {

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "application/PrivateStart.h"
 #include "common/CommandLine.h"
 #include "common/logging/FileSink.h"
 #include "common/params/CommandLineParams.h"
@@ -109,6 +110,7 @@ int runAsService(const Watch& watch, const std::wstring& serviceName, Applicatio
         if (!isOwnService(actual, watch.params, type)) return true;
         common::serviceutils::restartAfterErrors(actual);
         watch.params.setValue(param::ServiceName, text::toUtf8(actual));
+        common::takeSession(watch.params);
         application = watch.createApplication();
         // The session has ended, and nobody else is left who would remove the service.
         if (!application) {

@@ -56,8 +56,7 @@ bool isAnotherClients(const std::wstring& service) {
     if (command.empty() || common::util::isOwnCommand(command)) return false;
     const auto program = common::util::programOf(command);
     std::error_code unknown;
-    return !common::util::isOwnProgram(program) && std::filesystem::exists(program, unknown) &&
-           std::filesystem::exists(common::util::installationOf(program.parent_path()), unknown);
+    return !common::util::isOwnProgram(program) && std::filesystem::exists(program, unknown);
 }
 
 } // namespace
@@ -142,7 +141,7 @@ bool ServiceApplicationController::createAndStartService() {
         _logger.error("OpenSCManager failed. %u", GetLastError());
         return false;
     }
-    const auto folder = isAgents ? common::util::getModuleDirectory() : common::placeForService();
+    const auto folder = isAgents ? common::util::getModuleDirectory() : common::placeForService(_params);
     const auto program = folder / common::util::getModulePath().filename();
     std::error_code unknown;
     if (folder.empty() || !std::filesystem::exists(program, unknown)) {
@@ -151,6 +150,8 @@ bool ServiceApplicationController::createAndStartService() {
     }
     const auto name = text::toUtf8(_serviceName);
     _logger.info("Service name to register: %s", name.c_str());
+    // What it needs lies there by then.
+    if (folder != common::util::getModuleDirectory()) _workingPath = folder;
     const auto path = binaryPath(program);
 
     bool succeeded = true;

@@ -32,7 +32,7 @@ private:
     void addSafeModeEntry();
     std::wstring binaryPath(const std::filesystem::path& program) const;
 
-    const std::filesystem::path _workingPath;
+    std::filesystem::path _workingPath;
     common::IParams& _params;
     common::Logger _logger{"ServiceApplicationController"};
     const helper::ApplicationType _type;

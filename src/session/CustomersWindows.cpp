@@ -97,7 +97,7 @@ void CustomersWindows::forgetFormer(std::chrono::milliseconds age) {
 }
 
 std::filesystem::path CustomersWindows::signFile() {
-    return common::util::getInstallation() / "windows-seen";
+    return common::util::getModuleDirectory() / "windows-seen";
 }
 
 void CustomersWindows::heedLostClicks() {

@@ -44,7 +44,7 @@ LentScreen::~LentScreen() {
 }
 
 std::filesystem::path LentScreen::markFile() {
-    return common::util::getInstallation() / "screen-lent";
+    return common::util::getModuleDirectory() / "screen-lent";
 }
 
 std::uint64_t LentScreen::lend() {

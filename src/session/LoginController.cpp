@@ -225,14 +225,15 @@ std::function<void()> LoginController::beginOpening(std::function<void()> next) 
     const auto start = _screen.lend();
     // Who has just been there may only have been locked out, and is asked.
     _rights.setOpenedUnattended(isUntouchedFor(longestReturn));
-    // Whoever signs in then has come to the computer.
-    const auto giveUp = [this, start, next = std::move(next)] {
+    const auto giveUp = [this, start, next = std::move(next)](bool hasFailed) {
         if (!_screen.isWaitingSince(start)) return;
+        // Whoever signs in then has come to the computer.
         _rights.setOpenedUnattended(false);
+        if (hasFailed) _screen.cancel();
         next();
     };
-    _worker.queue().push([giveUp] { giveUp(); }, signInPatienceMs);
-    return giveUp;
+    _worker.queue().push([giveUp] { giveUp(false); }, signInPatienceMs);
+    return [giveUp] { giveUp(true); };
 }
 
 bool LoginController::openWhatIsLeft() {
@@ -386,9 +387,7 @@ void LoginController::onSessionControllerInjectV4Credentials() {
     const auto giveUp = beginOpening([] {});
     _worker.run([this, credentials] { return _passwordPrivacy.logonUser(*credentials); },
                 [this, giveUp](bool isDone) {
-                    if (isDone) return;
-                    giveUp();
-                    _screen.cancel();
+                    if (!isDone) giveUp();
                 });
 }
 

@@ -89,7 +89,7 @@ int uiMain() {
     common::enterWorkFolder(params);
     params.addLayer(
         std::make_unique<common::WindowsParams>(
-            common::util::usersFoldersIn(common::util::getInstallation()).ofService, common::sessionFile),
+            common::util::usersFoldersIn(common::util::getModuleDirectory()).ofService, common::sessionFile),
         File);
 
     auto logging = std::make_unique<common::LoggingSetup>("UI", params);

@@ -150,11 +150,11 @@ int main() {
     const auto arguments = common::util::getCommandLineArguments();
     const auto type = ownType();
     std::error_code ignored;
-    std::filesystem::current_path(common::util::getInstallation(), ignored);
+    std::filesystem::current_path(common::util::getModuleDirectory(), ignored);
     common::Params params;
     params.addLayer(common::CommandLineParams::create(arguments), 2);
     params.addLayer(std::make_unique<common::WindowsParams>(
-                        common::util::usersFoldersIn(common::util::getInstallation()).ofService,
+                        common::util::usersFoldersIn(common::util::getModuleDirectory()).ofService,
                         type == ApplicationType::AttendedUi ? common::sessionFile : common::agentFile),
                     1);
 

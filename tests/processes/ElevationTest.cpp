@@ -236,7 +236,7 @@ TEST_CASE("Nothing that runs as the system lies where the helped user can change
     CHECK(Installation::waitFor([&] { return fs::is_empty(programs); }));
 }
 
-TEST_CASE("A user who leads the session's folder elsewhere has the system remove nothing there") {
+TEST_CASE("A user who leads the session's folder elsewhere has the system touch nothing there") {
     const HelpedCustomer session("standard");
     const auto& client = session.client;
     client.play("set consent accept");
@@ -251,6 +251,12 @@ TEST_CASE("A user who leads the session's folder elsewhere has the system remove
     std::ofstream(folder / service) << "program";
     fs::rename(base, base.string() + " of before");
     fs::create_directory_symlink(others, base);
+    const auto main = client.waitForProcess(service);
+    kill(static_cast<pid_t>(main), SIGKILL);
+    client.waitForProcess(service, main);
+    session.technician("chat 1 Still here?");
+    REQUIRE(customer::sees("chat Anna: Still here?"));
+    CHECK(std::distance(fs::directory_iterator(folder), {}) == 2);
     session.technician("end 1");
     CHECK(session.hasEnded());
     REQUIRE(Installation::waitFor(

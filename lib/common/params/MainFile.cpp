@@ -25,7 +25,7 @@ std::unique_ptr<JsonFileParams> openMainFile(const std::filesystem::path& path,
 void enterWorkFolder(const IParams& params) {
     const std::filesystem::path folder = params.getValue(param::WorkFolder);
     std::error_code error;
-    std::filesystem::current_path(folder.empty() ? util::getInstallation() : folder, error);
+    std::filesystem::current_path(folder.empty() ? util::getModuleDirectory() : folder, error);
     // It has gone, and a service starts among the system's files.
     if (error) std::filesystem::current_path(util::getModuleDirectory(), error);
 }

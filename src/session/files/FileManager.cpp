@@ -48,7 +48,7 @@ bool isElsewhere(const std::filesystem::path& path) {
 // all.
 bool isClientsOwn(const std::filesystem::path& path) {
     std::error_code unknown;
-    const auto agents = common::util::agentsFolder(), own = common::util::getInstallation();
+    const auto agents = common::util::agentsFolder(), own = common::util::getModuleDirectory();
     // Another client's, too: who has its session's number is its customer to the servers.
     const auto hasClient = [&](const std::filesystem::path& folder) {
         return std::filesystem::equivalent(folder, own, unknown) ||
