@@ -8,6 +8,8 @@
 namespace common::util {
 
 std::vector<std::string> splitCommandLine(const std::wstring& commandLine) {
+    // The system would tell this process's own.
+    if (commandLine.empty()) return {};
     int count = 0;
     const std::unique_ptr<LPWSTR, decltype(&LocalFree)> arguments(
         CommandLineToArgvW(commandLine.c_str(), &count), &LocalFree);

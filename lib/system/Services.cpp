@@ -66,7 +66,10 @@ bool waitForStop(SC_HANDLE service, const char* name, int polls, ILogger& logger
 // Calls `use` unless there is none of this name.
 template <typename Use>
 void readConfiguration(const std::wstring& name, Use use) {
-    const auto service = FindService(name);
+    // Some may only be looked at, even by the system.
+    const ServiceHandle manager(OpenSCManagerW(nullptr, nullptr, SC_MANAGER_CONNECT));
+    const ServiceHandle service(
+        manager ? OpenServiceW(manager.get(), name.c_str(), SERVICE_QUERY_CONFIG) : nullptr);
     DWORD size = 0;
     if (service) QueryServiceConfigW(service.get(), nullptr, 0, &size);
     std::string room(size, '\0');
@@ -133,10 +136,10 @@ std::vector<Service> getServices() {
     return services;
 }
 
-bool isOwnServiceAtWork() {
+bool hasServiceOf(const std::filesystem::path& firstFolder) {
     const auto services = getServices();
-    return std::any_of(services.begin(), services.end(), [](const auto& service) {
-        return service.processId != 0 && util::isOwnProgram(util::programOf(commandOf(service.name)));
+    return std::any_of(services.begin(), services.end(), [&](const auto& service) {
+        return util::firstFolderOf(util::programOf(commandOf(service.name)).parent_path()) == firstFolder;
     });
 }
 

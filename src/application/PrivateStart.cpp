@@ -6,15 +6,12 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
-#include <map>
 
 #include "application/AppHandlerExitCode.h"
 #include "application/LauncherTurn.h"
 #include "common/AtomicFile.h"
 #include "common/Folders.h"
-#include "common/OwnFile.h"
 #include "common/ScopedHandle.h"
-#include "common/SlowQuestions.h"
 #include "common/SystemError.h"
 #include "common/params/CommandLineParams.h"
 #include "common/params/MainFile.h"
@@ -22,14 +19,10 @@
 #include "platform/system/FileOwner.h"
 #include "system/AgentPrograms.h"
 #include "system/AppletFolder.h"
-#include "system/ConsoleUser.h"
 #include "system/ProcessState.h"
 #include "system/ProgramStart.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
-#include "system/SessionStore.h"
-#include "system/SignCertificate.h"
-#include "system/UsersFolder.h"
 #include "text/Quoting.h"
 #include "text/Random.h"
 #include "text/Text.h"
@@ -43,10 +36,8 @@ namespace fs = std::filesystem;
 // It can hold the PIN, which goes to no technician, as with all files of that kind.
 constexpr auto originFile = "origin.json";
 constexpr std::uintmax_t leastRoom = 1 << 20;
-// Whoever still copies is done by then. And a client that nobody has used for so long is not waited for.
-constexpr std::chrono::hours longestStart(1), longestRest(24);
-constexpr std::chrono::seconds longestReading(10);
-const auto answers = SessionStore::fileOf(SessionStore::Content::Answers);
+// Whoever still copies is done by then.
+constexpr std::chrono::hours longestStart(1), longestAbsence(24);
 
 constexpr const char* programs[] = {
 #include "ProgramNames.inc"
@@ -84,20 +75,15 @@ bool isOlderThan(const fs::path& folder, std::chrono::hours age) {
     return fs::file_time_type::clock::now() - fs::last_write_time(folder, unknown) > age;
 }
 
-// Also where it had begun.
-bool hasService(const fs::path& folder) {
-    const auto services = serviceutils::getServices();
-    return std::any_of(services.begin(), services.end(), [&](const auto& service) {
-        const auto place = util::programOf(serviceutils::commandOf(service.name)).parent_path();
-        return place == folder || util::firstFolderOf(place) == folder;
-    });
-}
-
-// A folder whose session has ended is about to vanish. Who was away when that of a service ended has still
-// the one where it had begun.
+// A folder whose session has ended is about to vanish. Where that was a service's, and its user was away,
+// their folder looks like one in use. It is not after a day.
 bool isInUse(const fs::path& folder) {
+    const auto isAtWork = [&] {
+        return serviceutils::hasServiceOf(folder) ||
+               !wts::FindProcessesByPath(folder / "VeyradeskProcessChecker.exe").empty();
+    };
     return isComplete(folder) && !openSession(folder)->getBool(param::SessionEnded, false) &&
-           (!isOlderThan(folder, longestRest) || hasService(folder));
+           (!isOlderThan(folder, longestAbsence) || isAtWork());
 }
 
 // However often it was downloaded, by its PIN or by a link.
@@ -127,19 +113,6 @@ fs::path findCopy(const IParams& download, const std::string& origin) {
     return {};
 }
 
-std::error_code copyPrograms(const fs::path& here, const fs::path& folder) {
-    std::error_code error, unknown;
-    for (const auto* const name : programs) {
-        if (error || !fs::exists(fs::symlink_status(here / name, unknown))) continue;
-        // Without a program whose name somebody else has taken, a session would go on that nobody sees.
-        if (const platform::TrustedFile program(here / name); program)
-            fs::copy_file(program.path(), folder / name, error);
-        else
-            error = std::make_error_code(std::errc::permission_denied);
-    }
-    return error;
-}
-
 // Empty when there is no room for it, or another reason that `error` tells.
 fs::path makeCopy(const fs::path& here, const std::string& params, const std::string& origin,
                   std::error_code& error) {
@@ -154,62 +127,6 @@ fs::path makeCopy(const fs::path& here, const std::string& params, const std::st
     if (!error) error = std::make_error_code(std::errc::no_space_on_device);
     util::deleteFolderTree(folder, nullptr);
     return {};
-}
-
-// Everybody may run it, and only its owner write there.
-bool openToReaders(const fs::path& path) {
-    using fs::perms;
-    std::error_code error;
-    fs::permissions(
-        path,
-        perms::owner_all | perms::group_read | perms::group_exec | perms::others_read | perms::others_exec,
-        error);
-    return !error;
-}
-
-// What a service needs to begin, while the client that it is for still runs.
-bool keepStart(const IParams& params, const fs::path& folder) {
-    const param::Parameter* const told[] = {&param::WtsRdpMode, &param::WtsStartingUsername,
-                                            &param::WtsStartingSessionId};
-    std::map<std::string, std::string> whose;
-    for (const auto* const row : told) whose[row->name] = params.getValue(*row);
-    const auto copy = [&](const char* name) {
-        const platform::TrustedFile file(util::getModuleDirectory() / name);
-        return file && write(folder / name, contentOf(file.path()));
-    };
-    return copy(sessionFile) && copy("mandatory.json") &&
-           JsonFileParams(text::toWide((folder / "pc.json").string()), IParams::AccessLevel::ReadWrite)
-               .setValues(whose);
-}
-
-struct KeptFile {
-    fs::path path;
-    std::string content;
-    fs::file_time_type time;
-};
-
-// By where they lie in the folder, and the answers last: with them, all is there. Whose it is can lead the
-// system elsewhere, fill it, or never answer.
-std::vector<KeptFile> readSession(const fs::path& first, DWORD session) {
-    constexpr std::size_t mostFiles = 100;
-    const util::AsConsoleUser user(session);
-    std::vector<KeptFile> files;
-    std::error_code missing;
-    const auto take = [&](const fs::path& path) {
-        if (!fs::is_regular_file(fs::symlink_status(path, missing))) return;
-        files.push_back(
-            {path.lexically_relative(first), readOwnFile(path), fs::last_write_time(path, missing)});
-    };
-    for (const auto& folders : util::findUsersFolders(first)) {
-        for (const auto& folder : {folders.ofWindows, folders.ofService}) {
-            for (const auto& file : fs::directory_iterator(folder, missing))
-                if (files.size() < mostFiles) take(file);
-        }
-    }
-    const auto chat = SessionStore::fileOf(SessionStore::Content::Chat);
-    for (const fs::path& name : {fs::path(sessionFile), fs::path("mandatory.json"), chat, answers})
-        take(first / name);
-    return files;
 }
 
 std::optional<int> runIn(const fs::path& folder, std::vector<std::string> arguments) {
@@ -227,57 +144,24 @@ std::optional<int> runIn(const fs::path& folder, std::vector<std::string> argume
 
 } // namespace
 
+std::error_code copyPrograms(const fs::path& here, const fs::path& folder) {
+    std::error_code error, unknown;
+    for (const auto* const name : programs) {
+        if (error || !fs::exists(fs::symlink_status(here / name, unknown))) continue;
+        // Without a program whose name somebody else has taken, a session would go on that nobody sees.
+        if (const platform::TrustedFile program(here / name); program)
+            fs::copy_file(program.path(), folder / name, error);
+        else
+            error = std::make_error_code(std::errc::permission_denied);
+    }
+    return error;
+}
+
 bool isAgentHere() {
     const auto here = util::getModuleDirectory();
     // A download can bring that file, too.
     return here.parent_path() == util::agentsFolder() ||
            (util::isAmongPrograms(here) && platform::TrustedFile(here / agentFile));
-}
-
-fs::path placeForService(const IParams& params) {
-    const auto here = util::getModuleDirectory();
-    if (util::isAmongPrograms(here)) return here;
-    const auto services = util::agentsFolder().parent_path() / "Veyradesk Remote Support Sessions";
-    std::error_code missing;
-    fs::create_directory(services, missing);
-    openToReaders(services);
-    // Of sessions whose end was cut off.
-    for (const auto& folder : fs::directory_iterator(services, missing))
-        if (isOlderThan(folder, longestStart) && !hasService(folder)) util::removeFolder(folder);
-
-    // Closed until all is there.
-    const auto folder = services / util::generateRandomString(8);
-    const bool isMade = !util::createPrivateDirectory(folder) && !copyPrograms(here, folder);
-    const fs::directory_iterator files(folder, missing);
-    // Nobody can change them any more.
-    const bool isWhole = isMade && std::all_of(begin(files), end(files), [](const auto& file) {
-                             return openToReaders(file) && util::hasOwnSigner(file);
-                         });
-    if (isWhole && write(folder / util::firstFolderFile, here.string()) &&
-        openToReaders(folder / util::firstFolderFile) && keepStart(params, folder) && openToReaders(folder))
-        return folder;
-    util::removeFolder(folder);
-    return {};
-}
-
-void takeSession(const IParams& params) {
-    const auto first = util::firstFolderOf(), here = util::getModuleDirectory();
-    std::error_code missing;
-    if (first == here || fs::exists(here / answers, missing)) return;
-    // A last click in them counts.
-    const auto windows = first / text::toUtf8(helper::GetExecutableName(helper::ApplicationType::AttendedUi));
-    for (int i = 0; i < 30 && !wts::FindProcessesByPath(windows).empty(); ++i) Sleep(100);
-    wts::KillProcessesByPath(windows);
-
-    static SlowQuestions<std::vector<KeptFile>> questions;
-    const auto session = static_cast<DWORD>(params.getInt(param::WtsStartingSessionId, 0));
-    const auto read = [=] { return readSession(first, session); };
-    for (const auto& file : questions.get(first.wstring(), {}, read, longestReading)) {
-        const auto path = here / file.path;
-        if (path.parent_path() != here) util::createPrivateDirectory(path.parent_path());
-        write(path, file.content);
-        fs::last_write_time(path, file.time, missing);
-    }
 }
 
 bool isAmongOthersFiles() {

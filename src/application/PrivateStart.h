@@ -3,9 +3,8 @@
 #include <filesystem>
 #include <optional>
 #include <string>
+#include <system_error>
 #include <vector>
-
-#include "common/params/IParams.h"
 
 namespace common {
 
@@ -20,13 +19,8 @@ namespace common {
 // The exit code of the launcher that has done its work there; nothing when this one can.
 std::optional<int> startInPrivateFolder(std::vector<std::string> arguments);
 
-// Where a session's service is to run, for an administrator who registers it. That is here, or in a folder of
-// its own among the computer's programs: the user owns what lies here, and whatever they put in its place
-// would run as the system, or be what another user has said. Empty when that fails.
-std::filesystem::path placeForService(const IParams& params);
-// For that service, once the client has ended that has begun in the user's folder. What the session has kept
-// there, and what the customer has said, it takes from there once, and as the user who began it.
-void takeSession(const IParams& params);
+// The client's own, and nothing that others have put in their place.
+std::error_code copyPrograms(const std::filesystem::path& from, const std::filesystem::path& to);
 
 // Whether others can put files beside this program, which it could take for the client's. Nothing but a
 // session can begin there.

@@ -30,6 +30,15 @@ void showWindows() {
         0);
 }
 
+// Where several clients are there, each has one.
+bool isServiceAtWork() {
+    const auto services = serviceutils::getServices();
+    return std::any_of(
+        services.begin(), services.end(),
+        [name = serviceutils::getServiceName(helper::ApplicationType::Attended, nullptr, false)](
+            const auto& service) { return service.name.find(name) == 0 && service.processId != 0; });
+}
+
 } // namespace
 
 Registration::Registration(IParams& params, ILogger& logger) : _params(params), _logger(logger) {}
@@ -91,7 +100,7 @@ bool Registration::isRunning(Mode mode) const {
     if (_params.getInt(param::ApplicationType, 0) != static_cast<int>(helper::ApplicationType::Attended))
         return false;
     // The user can't tell whether its mutex is held, or only kept there by somebody who has looked at it.
-    if (mode == AsService && !serviceutils::isOwnServiceAtWork()) return false;
+    if (mode == AsService && !isServiceAtWork()) return false;
     const auto isHeld = [&](const std::string& name) { return ProcessMutex(name, mode).isHeldElsewhere(); };
     // A session that begins with a PIN has its name only later.
     return (_params.hasValue(param::InstallationId) && isHeld(_params.getValue(param::InstallationId))) ||

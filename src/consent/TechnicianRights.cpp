@@ -111,18 +111,18 @@ void TechnicianRights::resume(std::optional<std::int64_t> known,
     applyAnswers();
 }
 
-CustomersWord TechnicianRights::catchUp(const std::string& user) {
-    auto word = _wordOf(user);
-    word.keepRoom();
+void TechnicianRights::catchUp(const CustomersWord& word) {
     word.listen();
     if (!_hasCustomer) _answers.catchUp(word);
-    return word;
 }
 
 void TechnicianRights::heedRemoteUsers() {
-    for (const auto& name : common::wts::GetRemoteUserNames()) _remoteUsers.insert(text::toUtf8(name));
+    for (const auto& name : common::wts::GetRemoteUserNames()) {
+        const auto user = text::toUtf8(name);
+        if (!user.empty() && _remoteUsers.insert(user).second) _wordOf(user).keepRoom();
+    }
     for (const auto& user : _remoteUsers) {
-        if (!user.empty() && user != _answers.lastCustomer()) catchUp(user);
+        if (user != _answers.lastCustomer()) catchUp(_wordOf(user));
     }
 }
 
@@ -154,7 +154,11 @@ void TechnicianRights::setCustomer(const std::string& user, bool isAway) {
     }
     const auto former = _answers.lastCustomer();
     _answers.setCustomer(user);
-    if (!user.empty() && user != former) _word = catchUp(user);
+    if (!user.empty() && user != former) {
+        _word = _wordOf(user);
+        _word.keepRoom();
+        catchUp(_word);
+    }
     heed();
     _changed();
 }

@@ -193,7 +193,7 @@ private:
     }
     bool isRefusedBeside() const;
     // With what they have said while others sat here, or nobody.
-    CustomersWord catchUp(const std::string& user);
+    void catchUp(const CustomersWord& word);
     void heedRemoteUsers();
     // Also pauses who comes to an agent's after a no.
     void applyAnswers();

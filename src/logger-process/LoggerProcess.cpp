@@ -90,7 +90,7 @@ int runLoggerProcess(std::vector<std::string>& arguments) {
     common::Params params;
     params.addLayer(common::CommandLineParams::create(arguments), CommandLine);
     const auto sessionFile = addSessionParams(params);
-    addMandatoryParams(params);
+    addMandatoryParams(params, sessionFile);
     qInfo("%s", params.maskedDump().c_str());
     setOwnLogLevel(params.getInt(param::LogLevel, defaultOwnLogLevel));
 

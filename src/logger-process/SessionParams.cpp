@@ -14,9 +14,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-fs::path pathOf(const common::Params& params, const char* name) {
-    const fs::path workFolder = params.getValue(param::WorkFolder);
-    const auto path = (workFolder.empty() ? common::util::getModuleDirectory() : workFolder) / name;
+fs::path lookFor(const fs::path& path) {
     std::error_code ignored;
     if (!fs::exists(path, ignored)) qInfo("cant find: %s", path.c_str());
     return path;
@@ -27,13 +25,15 @@ fs::path pathOf(const common::Params& params, const char* name) {
 fs::path addSessionParams(common::Params& params) {
     const bool isAttended =
         params.getValue(param::SessionType) == helper::toString(helper::ApplicationType::Attended);
-    const auto path = pathOf(params, isAttended ? common::sessionFile : common::agentFile);
+    const fs::path workFolder = params.getValue(param::WorkFolder);
+    const auto path = lookFor((workFolder.empty() ? common::util::getModuleDirectory() : workFolder) /
+                              (isAttended ? common::sessionFile : common::agentFile));
     params.addLayer(common::openMainFile(path, common::IParams::AccessLevel::ReadOnly), Session, true);
     return path;
 }
 
-void addMandatoryParams(common::Params& params) {
-    const auto path = text::toWide(pathOf(params, "mandatory.json").string());
+void addMandatoryParams(common::Params& params, const fs::path& sessionFile) {
+    const auto path = text::toWide(lookFor(sessionFile.parent_path() / "mandatory.json").string());
     params.addLayer(std::make_unique<common::MandatoryParams>(path), Mandatory);
 }
 

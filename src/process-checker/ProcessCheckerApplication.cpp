@@ -96,12 +96,7 @@ ProcessCheckerApplication::~ProcessCheckerApplication() {
 }
 
 bool ProcessCheckerApplication::start() {
-    // Where the user has removed the session's folder, its service is still there.
-    std::error_code unknown;
-    const auto file = common::util::firstFolderOf() / common::sessionFile;
-    const bool isGone =
-        !isAgent() && std::filesystem::status(file, unknown).type() == std::filesystem::file_type::not_found;
-    if (isGone || hasSessionEnded()) return false;
+    if (hasSessionEnded()) return false;
 
     SetupCrashHandler(_params, "ProcessChecker");
     if (!isService() && !common::util::registerRestartAfterReboot(_params, _bundle.mainComponent().type)) {
@@ -398,7 +393,7 @@ bool ProcessCheckerApplication::hasSessionEnded() const {
 }
 
 bool ProcessCheckerApplication::hasServiceCome() const {
-    return !isService() && common::serviceutils::isOwnServiceAtWork();
+    return !isService() && common::serviceutils::hasServiceOf(common::util::getModuleDirectory());
 }
 
 void ProcessCheckerApplication::push(std::function<void()> task, Priority priority) {

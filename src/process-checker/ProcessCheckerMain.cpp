@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "application/PrivateStart.h"
+#include "application/ServicePlace.h"
 #include "common/CommandLine.h"
 #include "common/logging/FileSink.h"
 #include "common/params/CommandLineParams.h"

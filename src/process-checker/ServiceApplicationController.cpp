@@ -2,7 +2,7 @@
 
 #include <iterator>
 
-#include "application/PrivateStart.h"
+#include "application/ServicePlace.h"
 #include "common/Constants.h"
 #include "common/Folders.h"
 #include "common/RegKey.h"
@@ -136,12 +136,24 @@ bool ServiceApplicationController::createAndStartService() {
         common::serviceutils::stopped(_serviceName);
     }
 
+    const auto here = common::util::getModuleDirectory();
+    const auto folder = isAgents ? here : common::placeForService(_params);
+    if (createAndStartServiceIn(folder)) return true;
+    if (folder == here || folder.empty()) return false;
+    // It would begin with the computer, and the session's secrets lie there.
+    if (common::util::programOf(common::serviceutils::commandOf(_serviceName)).parent_path() == folder)
+        common::serviceutils::deleteServiceEntry(_serviceName);
+    common::util::removeFolder(folder);
+    return false;
+}
+
+bool ServiceApplicationController::createAndStartServiceIn(const std::filesystem::path& folder) {
+    const bool isAgents = _type != helper::ApplicationType::Attended;
     const ServiceHandle manager(OpenSCManagerW(nullptr, nullptr, SC_MANAGER_ALL_ACCESS));
     if (!manager) {
         _logger.error("OpenSCManager failed. %u", GetLastError());
         return false;
     }
-    const auto folder = isAgents ? common::util::getModuleDirectory() : common::placeForService(_params);
     const auto program = folder / common::util::getModulePath().filename();
     std::error_code unknown;
     if (folder.empty() || !std::filesystem::exists(program, unknown)) {
@@ -150,8 +162,6 @@ bool ServiceApplicationController::createAndStartService() {
     }
     const auto name = text::toUtf8(_serviceName);
     _logger.info("Service name to register: %s", name.c_str());
-    // What it needs lies there by then.
-    if (folder != common::util::getModuleDirectory()) _workingPath = folder;
     const auto path = binaryPath(program);
 
     bool succeeded = true;
@@ -225,8 +235,9 @@ void ServiceApplicationController::addSafeModeEntry() {
 }
 
 std::wstring ServiceApplicationController::binaryPath(const std::filesystem::path& program) const {
+    const auto folder = _type == helper::ApplicationType::Attended ? program.parent_path() : _workingPath;
     return text::quoted(text::toWide(program.string())) + L" -Service -WorkFolder " +
-           text::quoted(text::toWide(_workingPath.string())) + L" -ApplicationType \"" +
+           text::quoted(text::toWide(folder.string())) + L" -ApplicationType \"" +
            std::to_wstring(static_cast<int>(_type)) + L"\"";
 }
 

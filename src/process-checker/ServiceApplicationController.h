@@ -28,11 +28,12 @@ private:
     // Asks for an administrator's consent when that is needed. False when any step has failed.
     bool RegisterService();
     bool createAndStartService();
+    bool createAndStartServiceIn(const std::filesystem::path& folder);
     bool startService(SC_HANDLE service);
     void addSafeModeEntry();
     std::wstring binaryPath(const std::filesystem::path& program) const;
 
-    std::filesystem::path _workingPath;
+    const std::filesystem::path _workingPath;
     common::IParams& _params;
     common::Logger _logger{"ServiceApplicationController"};
     const helper::ApplicationType _type;

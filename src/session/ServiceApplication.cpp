@@ -69,9 +69,16 @@ bool tellLostFiles(ChatLog& chat) {
     return true;
 }
 
+// One that becomes a service stays the same.
+std::set<std::filesystem::path> findOthers() {
+    std::set<std::filesystem::path> others;
+    for (const auto& folder : helper::findNeighbours()) others.insert(common::util::firstFolderOf(folder));
+    return others;
+}
+
 // Who starts another client is done with this one.
 bool hasAnotherCome(const std::set<std::filesystem::path>& former) {
-    const auto others = helper::findNeighbours();
+    const auto others = findOthers();
     return !std::includes(former.begin(), former.end(), others.begin(), others.end());
 }
 
@@ -290,6 +297,8 @@ void ServiceApplication::beginSession() {
 // and a technician at work there may have begun this one.
 bool ServiceApplication::isAlone() {
     const auto hasSession = [](const std::filesystem::path& folder) {
+        // Nobody else reads a service's file.
+        if (common::util::firstFolderOf(folder) != folder) return true;
         // A download that has been clicked again only waits for its turn.
         std::error_code unknown;
         return exists(folder / common::util::getAppDataFolder().filename(), unknown) &&
@@ -310,7 +319,7 @@ void ServiceApplication::onNoSession() {
     _platform.getProxyAuthenticator()->connectivity()->SetHindrance(network::Hindrance::SupportKey);
     _session.notify(&ISessionControllerClient::onSessionControllerConnecting, false);
     _taskQueue->push(
-        [this, others = helper::findNeighbours()](bool& runAgain, std::uint32_t) {
+        [this, others = findOthers()](bool& runAgain, std::uint32_t) {
             runAgain = !hasAnotherCome(others);
             if (!runAgain) _session.stopSession(common::AttendedStopReasonType::CustomerClose);
         },
@@ -406,7 +415,7 @@ void ServiceApplication::onSessionControllerDone(const StopReason& reason) {
     }
     const auto end = Clock::now() + (isRead ? longestReading : Clock::duration::zero());
     _taskQueue->push(
-        [this, reason, end, others = helper::findNeighbours()](bool& runAgain, std::uint32_t) {
+        [this, reason, end, others = findOthers()](bool& runAgain, std::uint32_t) {
             runAgain = Clock::now() < end && !_rights.stands(Obstacle::Ended) && !hasAnotherCome(others);
             if (!runAgain) quit(reason);
         },

@@ -265,7 +265,7 @@ TEST_CASE("A user who leads the session's folder elsewhere has the system touch 
     CHECK(fs::exists(folder / service));
 }
 
-TEST_CASE("Whoever removes the session's folder has removed its service") {
+TEST_CASE("A session with more rights goes on after a restart, whoever has removed its first folder") {
     const HelpedCustomer session;
     const auto& client = session.client;
     client.play("set consent accept");
@@ -274,7 +274,9 @@ TEST_CASE("Whoever removes the session's folder has removed its service") {
     client.play("shut-down");
     fs::remove_all(client.folder());
     client.play("restart");
-    CHECK(Installation::waitFor([&] { return contains(client.play("services"), "stopped  deleted"); }));
+    session.goesOnAsService();
+    session.technician("end 1");
+    CHECK(session.hasEnded());
     const auto programs = client.machine().folder() / "Program Files/Veyradesk Remote Support Sessions";
     CHECK(Installation::waitFor([&] { return fs::is_empty(programs); }));
 }

@@ -288,3 +288,26 @@ TEST_CASE("The policy for Ctrl+Alt+Del is as before, also when two clients raise
         REQUIRE(RegistryHandler::getValue(key, L"SoftwareSASGeneration", policy) == ERROR_FILE_NOT_FOUND);
     }
 }
+
+TEST_CASE("A client that goes leaves a service alone that it may only look at") {
+    const ServiceMachine machine;
+    const bool isClosed = GENERATE(false, true);
+    const ServiceHandle manager(OpenSCManagerW(nullptr, nullptr, SC_MANAGER_ALL_ACCESS));
+    const ServiceHandle service(CreateServiceW(
+        manager.get(), L"Deaf", L"Deaf", SERVICE_ALL_ACCESS, SERVICE_WIN32_OWN_PROCESS, SERVICE_DEMAND_START,
+        SERVICE_ERROR_NORMAL, L"\"/usr/bin/true\"", nullptr, nullptr, nullptr, nullptr, nullptr));
+    REQUIRE(service);
+    const ActAs administrator(platform::systemIdentity());
+    if (isClosed) {
+        SECURITY_DESCRIPTOR descriptor{};
+        for (const auto who : {WinLocalSystemSid, WinBuiltinAdministratorsSid, WinAuthenticatedUserSid})
+            REQUIRE(allow(descriptor.Dacl, who, READ_CONTROL | SERVICE_QUERY_CONFIG | SERVICE_QUERY_STATUS));
+        REQUIRE(SetServiceObjectSecurity(service.get(), DACL_SECURITY_INFORMATION, &descriptor));
+    }
+    util::RegKey key;
+    REQUIRE(RegCreateKeyExW(HKEY_LOCAL_MACHINE, safeMode, 0, nullptr, 0, KEY_WRITE, nullptr, key.receive(),
+                            nullptr) == ERROR_SUCCESS);
+    CAPTURE(isClosed);
+    common::util::removeStarts();
+    CHECK(RegOpenKeyExW(HKEY_LOCAL_MACHINE, safeMode, 0, KEY_READ, key.receive()) == ERROR_SUCCESS);
+}
