@@ -271,8 +271,11 @@ void AppletUiProvider::showFileBrowserPermissionDialog(const std::string& agentN
 void AppletUiProvider::showEndSessionConfirmationDialog(std::function<void(bool)> onResult) {
     createWindows();
     if (_mainWindow->isOver()) return onResult(true);
+    auto* const question =
+        new EndSessionConfirmationDialog(onResult, _bottomBar.get(), _mainWindow->isAnyFileUnderWay());
+    question->noteFormerPlace();
     if (_mainWindow->isVisible()) bringCustomerTo(*_mainWindow);
-    open(new EndSessionConfirmationDialog(onResult, _bottomBar.get(), _mainWindow->isAnyFileUnderWay()));
+    open(question);
 }
 
 void AppletUiProvider::setQuestionsHandler(std::function<void(bool)> handler) {

@@ -7,7 +7,10 @@
 namespace platform {
 
 std::optional<FileSignature> findSignature(const std::filesystem::path& path) {
-    return FileSignature::find(path == ownExecutable() ? "/proc/self/exe" : path);
+    // What runs can't be removed on the machine, and an update only puts its successor there.
+    std::error_code unknown;
+    const bool isRemoved = path == ownExecutable() && !std::filesystem::exists(path, unknown);
+    return FileSignature::find(isRemoved ? "/proc/self/exe" : path);
 }
 
 std::optional<SignedContent> openOwnContent(const std::filesystem::path& path) {

@@ -214,6 +214,15 @@ void Answers::welcomeNobody() {
     save();
 }
 
+void Answers::keepOnly(const std::string& user) {
+    for (auto* const all : {&_record.said, &_record.letIn}) {
+        const auto isOthers = [&](const Said& said) { return said.user != user; };
+        all->erase(std::remove_if(all->begin(), all->end(), isOthers), all->end());
+    }
+    _record.firstCustomer = _record.lastCustomer = user;
+    save();
+}
+
 void Answers::distrustSilence() {
     _record.isSilenceTrusted = false;
     save();

@@ -82,6 +82,8 @@ public:
 
     // Whoever comes needs a yes, and who helps goes on.
     void welcomeNobody();
+    // As long as nobody else can have been there.
+    void keepOnly(const std::string& user);
     // Nobody may be there, though somebody is signed in.
     void distrustSilence();
 

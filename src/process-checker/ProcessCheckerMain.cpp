@@ -7,7 +7,6 @@
 #include <string>
 #include <vector>
 
-#include "application/ServicePlace.h"
 #include "common/CommandLine.h"
 #include "common/logging/FileSink.h"
 #include "common/params/CommandLineParams.h"
@@ -19,6 +18,7 @@
 #include "objbase.h"
 #include "process-checker/ProcessCheckerApplication.h"
 #include "process-checker/ServiceApplicationController.h"
+#include "process-checker/ServicePlace.h"
 #include "process-checker/ServiceWrap.h"
 #include "process-checker/StarterProcess.h"
 #include "system/Cleanup.h"
@@ -110,7 +110,7 @@ int runAsService(const Watch& watch, const std::wstring& serviceName, Applicatio
         if (!isOwnService(actual, watch.params, type)) return true;
         common::serviceutils::restartAfterErrors(actual);
         watch.params.setValue(param::ServiceName, text::toUtf8(actual));
-        common::takeSession(watch.params);
+        takeSession(watch.params);
         application = watch.createApplication();
         // The session has ended, and nobody else is left who would remove the service.
         if (!application) {

@@ -2,12 +2,13 @@
 
 #include <iterator>
 
-#include "application/ServicePlace.h"
+#include "application/PrivateStart.h"
 #include "common/Constants.h"
 #include "common/Folders.h"
 #include "common/RegKey.h"
 #include "common/ScopedHandle.h"
 #include "common/params/Parameters.h"
+#include "process-checker/ServicePlace.h"
 #include "system/Cleanup.h"
 #include "system/ProcessState.h"
 #include "system/ProgramStart.h"
@@ -128,6 +129,10 @@ bool ServiceApplicationController::createAndStartService() {
     // An agent's is configured anew, and not deleted: it would be gone as soon as everybody has closed it, an
     // administrator's console too.
     const bool isAgents = _type != helper::ApplicationType::Attended;
+    if (isAgents && !common::isAgentHere()) {
+        _logger.error("There is no agent here");
+        return false;
+    }
     if (isAgents) {
         // An earlier version may have named it. With a second one there would be two agents in this folder.
         const auto own = common::util::findAgentsService(common::util::getModuleDirectory(),
@@ -137,7 +142,7 @@ bool ServiceApplicationController::createAndStartService() {
     }
 
     const auto here = common::util::getModuleDirectory();
-    const auto folder = isAgents ? here : common::placeForService(_params);
+    const auto folder = isAgents ? here : placeForService(_params);
     if (createAndStartServiceIn(folder)) return true;
     if (folder == here || folder.empty()) return false;
     // It would begin with the computer, and the session's secrets lie there.

@@ -11,6 +11,7 @@
 #include "session/EncryptedString.h"
 #include "session/protocol/backend_generated.h"
 #include "system/ProgramStart.h"
+#include "system/SignCertificate.h"
 #include "system/Users.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
@@ -184,6 +185,11 @@ Elevation::Start Elevation::startSecondaryServiceProcess(const Credentials& cred
                         std::to_wstring(GetCurrentProcessId()) + L" -WorkFolder " + text::quoted(folder) +
                         L" -ApplicationType " + std::to_wstring(_params.getInt(param::ApplicationType, 0));
 
+    // The customer may own what lies there, and put another program in its place.
+    if (!common::util::hasOwnSigner(program)) {
+        logger.error("The program is not the client's own");
+        return {};
+    }
     PROCESS_INFORMATION process{};
     const bool hasUser = !credentials.user.empty();
     if (!hasUser) start.flags = CREATE_NO_WINDOW;

@@ -37,12 +37,6 @@ LentScreen::LentScreen(common::ITaskQueue& queue, const std::filesystem::path& m
     follow();
 }
 
-LentScreen::~LentScreen() {
-    const auto start = GetTickCount64();
-    while (_isUnwanted && isOpening() && isClosed() && GetTickCount64() - start < longestWaitMs) Sleep(100);
-    if (_isUnwanted && isOpening() && !isClosed()) begin(State::Lock);
-}
-
 std::filesystem::path LentScreen::markFile() {
     return common::util::getModuleDirectory() / "screen-lent";
 }
@@ -79,6 +73,7 @@ void LentScreen::heed(Change change) {
             if (!isOurs) giveBack();
             _isOpen = true;
             _isLocking = false;
+            if (isLent() && _isUnwanted) restore(State::Lock);
             break;
         case Change::Locked:
             isOurs = std::exchange(_isLocking, false);
@@ -103,6 +98,14 @@ void LentScreen::close() {
     if (!isLent()) return;
     _isUnwanted = true;
     if (_isOpen) restore(State::Lock);
+}
+
+void LentScreen::finish() {
+    if (!_isUnwanted) return;
+    const auto start = GetTickCount64();
+    while (isOpening() && isClosed() && GetTickCount64() - start < longestWaitMs) Sleep(100);
+    for (const auto& job : _jobs) job.second.wait();
+    if (isLent() && !isClosed()) useTools(State::Lock);
 }
 
 void LentScreen::follow() {

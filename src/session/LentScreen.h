@@ -36,8 +36,7 @@ public:
 
     // The queue must outlive the object. The file tells the next process.
     LentScreen(common::ITaskQueue& queue, const std::filesystem::path& mark);
-    // Waits for a sign-in that nobody wants any more: there may be no next process.
-    ~LentScreen();
+    ~LentScreen() { finish(); }
 
     static std::filesystem::path markFile();
     void setListener(Listener listener) { _listener = std::move(listener); }
@@ -54,6 +53,9 @@ public:
     void keepOpen(std::chrono::seconds time);
     // For good, also one that is about to open.
     void close();
+    // There may be no next process, nor a program that could still close it: waits for a sign-in that nobody
+    // wants any more.
+    void finish();
     // Whoever is signed in there, though the screen is locked by now.
     void signOut() { restore(State::Logon); }
 

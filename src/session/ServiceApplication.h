@@ -58,6 +58,7 @@ public:
 
     // Goes on with the session that the parameters name, or asks for the one that the PIN opens.
     bool start() override;
+    void finishStopping() override { _screen->finish(); }
     void onLocalSocketMessage(const std::string& error) override;
     // For the agent, which hears of the end through its delegate.
     void stopSession(common::AttendedStopReasonType type) { _session.stopSession(type); }

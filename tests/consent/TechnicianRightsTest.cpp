@@ -1053,3 +1053,18 @@ TEST_CASE("At an agent's, a no from a remote desktop outlives that, until its us
     gate.meet("", "Anna", true);
     CHECK(gate.allowed() == "control files");
 }
+
+TEST_CASE("What a user's own file holds is no other user's yes") {
+    Gate gate;
+    for (const auto* const user : {"Paula", "Carl"}) {
+        gate.meet(user, "Anna");
+        gate.rights->require(Question::Control);
+        REQUIRE(gate.answer(Question::Control, Answer::Yes));
+    }
+    Answers(*gate.store, true).keepOnly("Paula");
+    gate.restart();
+    gate.meet("Paula", "Anna");
+    CHECK(gate.allowed() == "control ");
+    gate.meet("Carl", "Anna");
+    CHECK(gate.allowed().empty());
+}

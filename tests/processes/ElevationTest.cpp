@@ -265,6 +265,29 @@ TEST_CASE("A user who leads the session's folder elsewhere has the system touch 
     CHECK(fs::exists(folder / service));
 }
 
+TEST_CASE("An administrator's name and password start the client, and make it a session's service alone") {
+    const HelpedCustomer session("standard");
+    const auto& client = session.client;
+    const auto typed = (client.machine().folder() / "typed").string();
+    // The programs are hers: an agent's service would run them as the system for good.
+    const auto main = std::to_string(client.waitForProcess(service));
+    const auto launcher =
+        client.start(processChecker, {"-regsvc", "-starterpid", main, "-ApplicationType", "4"});
+    REQUIRE(session.isPrompted());
+    client.play("consent accept helper < " + typed);
+    CHECK(client.waitForExit(launcher) != 0);
+    CHECK_FALSE(contains(client.play("services"), "Veyradesk"));
+
+    const auto ran = client.machine().folder() / "ran";
+    fs::remove(client.folder() / service);
+    std::ofstream(client.folder() / service) << "#!/bin/sh\ntouch '" << ran.string() << "'\n";
+    fs::permissions(client.folder() / service, fs::perms::all);
+    client.play("set consent accept");
+    session.ask("helper", secret);
+    CHECK(session.says(R"("customer_declined": 0)"));
+    CHECK_FALSE(fs::exists(ran));
+}
+
 TEST_CASE("A session with more rights goes on after a restart, whoever has removed its first folder") {
     const HelpedCustomer session;
     const auto& client = session.client;

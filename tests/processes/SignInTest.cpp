@@ -191,6 +191,22 @@ TEST_CASE("With a key the technician signs in, and no password on the way lies a
     session.checkSecrets(keySearch);
 }
 
+TEST_CASE("A sign-in that the session's end overtakes leaves no open screen") {
+    const AwayCustomer session;
+    const auto& client = session.client;
+    session.type("vault " + session.user, {credentialKey, secret});
+    client.play("lock");
+    session.technician("pick-up 1 Anna");
+    session.technician(R"(command 1 CheckVDKV4StoredCredentials {"credential":")" +
+                       std::string(credentialKey) + "\"}");
+    REQUIRE(client.waitForLog(service, "V4 credentials successfully retrieved", "srv"));
+    session.technician("command 1 InjectVDKV4Credentials {}");
+    session.technician("end 1");
+    CHECK(session.hasEnded());
+    std::this_thread::sleep_for(std::chrono::seconds(2));
+    CHECK(contains(client.play("sessions"), "locked"));
+}
+
 TEST_CASE("Who has come back to a locked screen keeps it open after the session") {
     const AwayCustomer session;
     const auto& client = session.client;

@@ -162,8 +162,12 @@ void Dialog::fit() {
     setFixedSize(size);
 }
 
-void Dialog::showEvent(QShowEvent* event) {
+void Dialog::noteFormerPlace() {
     if (!_formerPlace) _formerPlace = std::make_unique<FormerPlace>();
+}
+
+void Dialog::showEvent(QShowEvent* event) {
+    noteFormerPlace();
     if (windowTitle().isEmpty()) setAccessibleName(QGuiApplication::applicationDisplayName());
     if (parentWidget()) parentWidget()->raise();
     raise();

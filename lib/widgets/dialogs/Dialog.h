@@ -21,6 +21,8 @@ public:
 
     // Opens over the middle of this window, as long as that is visible, and stays in front of it.
     void openOver(QWidget* window);
+    // Where the customer goes on afterwards, for who changes that before the question appears.
+    void noteFormerPlace();
     // This one is asked in its place.
     void replace(Dialog& other);
 

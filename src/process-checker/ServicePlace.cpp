@@ -1,4 +1,4 @@
-#include "application/ServicePlace.h"
+#include "process-checker/ServicePlace.h"
 
 #include <algorithm>
 #include <chrono>
@@ -14,18 +14,22 @@
 #include "common/params/JsonFileParams.h"
 #include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
-#include "platform/system/FileOwner.h"
+#include "consent/Answers.h"
 #include "system/AgentPrograms.h"
 #include "system/ConsoleUser.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
 #include "system/SessionStore.h"
+#include "system/Sessions.h"
 #include "system/SignCertificate.h"
 #include "system/UsersFolder.h"
 #include "text/Random.h"
 #include "text/Text.h"
 
-namespace common {
+namespace solvane::processchecker {
+
+using namespace common;
+
 namespace {
 
 namespace fs = std::filesystem;
@@ -57,15 +61,17 @@ bool openToReaders(const fs::path& path) {
     return !error;
 }
 
-// What a service needs to begin, while the client that it is for still runs.
+// What a service needs to begin, while the client that it is for still runs. Whose that is, its own file may
+// say as its user likes.
 bool keepStart(const IParams& params, const fs::path& folder) {
-    const param::Parameter* const told[] = {&param::WtsRdpMode, &param::WtsStartingUsername,
-                                            &param::WtsStartingSessionId};
-    std::map<std::string, std::string> whose;
-    for (const auto* const row : told) whose[row->name] = params.getValue(*row);
+    DWORD session = wts::noSession;
+    ProcessIdToSessionId(GetCurrentProcessId(), &session);
+    const std::map<std::string, std::string> whose{
+        {param::WtsRdpMode.name, params.getValue(param::WtsRdpMode)},
+        {param::WtsStartingSessionId.name, std::to_string(session)},
+        {param::WtsStartingUsername.name, text::toUtf8(wts::GetSessionDomainAndUserName(session))}};
     const auto copy = [&](const char* name) {
-        const platform::TrustedFile file(util::getModuleDirectory() / name);
-        return file && write(folder / name, readOwnFile(file.path()));
+        return write(folder / name, readOwnFile(util::getModuleDirectory() / name));
     };
     return copy(sessionFile) && copy("mandatory.json") &&
            JsonFileParams(text::toWide((folder / "pc.json").string()), IParams::AccessLevel::ReadWrite)
@@ -80,7 +86,7 @@ struct KeptFile {
 
 // By where they lie in the folder, and the answers last: with them, all is there. Whose it is can lead the
 // system elsewhere, fill it, or never answer.
-std::vector<KeptFile> readSession(const fs::path& first, DWORD session) {
+std::vector<KeptFile> readSession(const fs::path& first, DWORD session, const std::wstring& name) {
     constexpr std::size_t mostFiles = 100;
     const util::AsConsoleUser user(session);
     if (user.isMissing()) return {};
@@ -91,11 +97,10 @@ std::vector<KeptFile> readSession(const fs::path& first, DWORD session) {
         files.push_back(
             {path.lexically_relative(first), readOwnFile(path), fs::last_write_time(path, missing)});
     };
-    for (const auto& folders : util::findUsersFolders(first)) {
-        for (const auto& folder : {folders.ofWindows, folders.ofService}) {
-            for (const auto& file : fs::directory_iterator(folder, missing))
-                if (files.size() < mostFiles) take(file);
-        }
+    const auto own = util::usersFoldersIn(first, name);
+    for (const auto& folder : {own.ofWindows, own.ofService}) {
+        for (const auto& file : fs::directory_iterator(folder, missing))
+            if (files.size() < mostFiles) take(file);
     }
     const auto answers = first / answersFile();
     take(first / sessionFile);
@@ -147,13 +152,17 @@ void takeSession(const IParams& params) {
 
     static SlowQuestions<std::vector<KeptFile>> questions;
     const auto session = static_cast<DWORD>(params.getInt(param::WtsStartingSessionId, 0));
-    const auto read = [=] { return readSession(first, session); };
+    const auto user = params.getValue(param::WtsStartingUsername);
+    const auto read = [=] { return readSession(first, session, text::toWide(user)); };
     for (const auto& file : questions.get(first.wstring(), {}, read, longestReading)) {
         const auto path = here / file.path;
         if (path.parent_path() != here) util::createPrivateDirectory(path.parent_path());
         write(path, file.content);
         fs::last_write_time(path, file.time, missing);
     }
+    // The file was theirs, and could hold another user's yes.
+    SessionStore store(params, SessionStore::Content::Answers);
+    consent::Answers(store.content(), true).keepOnly(user);
 }
 
-} // namespace common
+} // namespace solvane::processchecker
