@@ -1,6 +1,7 @@
 #include "system/SignCertificate.h"
 
 #include <memory>
+#include <mutex>
 
 #include "common/Folders.h"
 #include "common/logging/Logger.h"
@@ -25,6 +26,15 @@ bool isAsSigned(const std::wstring& path) {
     data.dwProvFlags = WTD_HASH_ONLY_FLAG;
     auto action = WINTRUST_ACTION_GENERIC_VERIFY_V2;
     return WinVerifyTrust(nullptr, &action, &data) == ERROR_SUCCESS;
+}
+
+// By now another program may lie where this one was started.
+std::string ownCertificate() {
+    static std::mutex mutex;
+    static std::string own;
+    const std::lock_guard lock(mutex);
+    if (own.empty()) own = getSignCertificate(getModulePath());
+    return own;
 }
 
 } // namespace
@@ -57,7 +67,7 @@ std::string getSignCertificate(const std::filesystem::path& path) {
 }
 
 bool hasOwnSigner(const std::filesystem::path& path) {
-    const auto own = getSignCertificate(getModulePath());
+    const auto own = ownCertificate();
     return !own.empty() && own == getSignCertificate(path);
 }
 

@@ -80,7 +80,9 @@ bool isOlderThan(const fs::path& folder, std::chrono::hours age) {
 bool isInUse(const fs::path& folder) {
     const auto isAtWork = [&] {
         return serviceutils::hasServiceOf(folder) ||
-               !wts::FindProcessesByPath(folder / "VeyradeskProcessChecker.exe").empty();
+               !wts::FindProcessesByPath(
+                    folder / text::toUtf8(helper::GetExecutableName(helper::ApplicationType::ProcessChecker)))
+                    .empty();
     };
     return isComplete(folder) && !openSession(folder)->getBool(param::SessionEnded, false) &&
            (!isOlderThan(folder, longestAbsence) || isAtWork());

@@ -111,6 +111,8 @@ public:
     // Of who sits there, or did last.
     const CustomersWord& word() const { return _word; }
 
+    // The session has no process before this one.
+    bool isNew() const { return _answers.isNew(); }
     // Who has begun the session. They may have left before it could ask who sits there.
     void setFirstCustomer(const std::string& user);
     // Nobody comes unasked any more, nor by silence.

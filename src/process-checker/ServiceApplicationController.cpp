@@ -142,7 +142,7 @@ bool ServiceApplicationController::createAndStartService() {
     }
 
     const auto here = common::util::getModuleDirectory();
-    const auto folder = isAgents ? here : placeForService(_params);
+    const auto folder = isAgents ? here : placeForService();
     if (createAndStartServiceIn(folder)) return true;
     if (folder == here || folder.empty()) return false;
     // It would begin with the computer, and the session's secrets lie there.
@@ -183,7 +183,8 @@ bool ServiceApplicationController::createAndStartServiceIn(const std::filesystem
     const bool isNew = service != nullptr;
     if (!isNew && GetLastError() == ERROR_SERVICE_EXISTS) {
         _logger.info("Service exists. %s", name.c_str());
-        if (!isAgents && isAnotherClients(_serviceName)) {
+        if (!isAgents &&
+            (isAnotherClients(_serviceName) || common::serviceutils::isServiceRunning(_serviceName))) {
             _logger.error("The service holds another session");
             return false;
         }

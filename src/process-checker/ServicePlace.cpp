@@ -34,7 +34,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr std::chrono::seconds longestReading(10);
+constexpr std::chrono::seconds longestReading(15);
 
 fs::path answersFile() {
     return SessionStore::fileOf(SessionStore::Content::Answers);
@@ -63,11 +63,10 @@ bool openToReaders(const fs::path& path) {
 
 // What a service needs to begin, while the client that it is for still runs. Whose that is, its own file may
 // say as its user likes.
-bool keepStart(const IParams& params, const fs::path& folder) {
+bool keepStart(const fs::path& folder) {
     DWORD session = wts::noSession;
     ProcessIdToSessionId(GetCurrentProcessId(), &session);
     const std::map<std::string, std::string> whose{
-        {param::WtsRdpMode.name, params.getValue(param::WtsRdpMode)},
         {param::WtsStartingSessionId.name, std::to_string(session)},
         {param::WtsStartingUsername.name, text::toUtf8(wts::GetSessionDomainAndUserName(session))}};
     const auto copy = [&](const char* name) {
@@ -90,6 +89,12 @@ std::vector<KeptFile> readSession(const fs::path& first, DWORD session, const st
     constexpr std::size_t mostFiles = 100;
     const util::AsConsoleUser user(session);
     if (user.isMissing()) return {};
+    // A last click in the windows counts. And who has crashed meanwhile may have come again.
+    for (const auto kind : {helper::ApplicationType::AttendedUi, helper::ApplicationType::Attended}) {
+        const auto program = first / text::toUtf8(helper::GetExecutableName(kind));
+        for (int i = 0; i < 30 && !wts::FindProcessesByPath(program).empty(); ++i) Sleep(100);
+        wts::KillProcessesByPath(program);
+    }
     std::vector<KeptFile> files;
     std::error_code missing;
     const auto take = [&](const fs::path& path) {
@@ -112,7 +117,7 @@ std::vector<KeptFile> readSession(const fs::path& first, DWORD session, const st
 
 } // namespace
 
-fs::path placeForService(const IParams& params) {
+fs::path placeForService() {
     const auto here = util::getModuleDirectory();
     if (util::isAmongPrograms(here)) return here;
     const auto services = util::agentsFolder().parent_path() / "Veyradesk Remote Support Sessions";
@@ -133,7 +138,7 @@ fs::path placeForService(const IParams& params) {
                              return openToReaders(file) && util::hasOwnSigner(file);
                          });
     if (isWhole && write(folder / util::firstFolderFile, here.string()) &&
-        openToReaders(folder / util::firstFolderFile) && keepStart(params, folder) && openToReaders(folder))
+        openToReaders(folder / util::firstFolderFile) && keepStart(folder) && openToReaders(folder))
         return folder;
     util::removeFolder(folder);
     return {};
@@ -143,13 +148,6 @@ void takeSession(const IParams& params) {
     const auto first = util::firstFolderOf(), here = util::getModuleDirectory();
     std::error_code missing;
     if (first == here || fs::exists(here / answersFile(), missing)) return;
-    // A last click in the windows counts. And who has crashed meanwhile may have come again.
-    for (const auto kind : {helper::ApplicationType::AttendedUi, helper::ApplicationType::Attended}) {
-        const auto program = first / text::toUtf8(helper::GetExecutableName(kind));
-        for (int i = 0; i < 30 && !wts::FindProcessesByPath(program).empty(); ++i) Sleep(100);
-        wts::KillProcessesByPath(program);
-    }
-
     static SlowQuestions<std::vector<KeptFile>> questions;
     const auto session = static_cast<DWORD>(params.getInt(param::WtsStartingSessionId, 0));
     const auto user = params.getValue(param::WtsStartingUsername);

@@ -101,7 +101,7 @@ void LentScreen::close() {
 }
 
 void LentScreen::finish() {
-    if (!_isUnwanted) return;
+    if (!std::exchange(_isUnwanted, false)) return;
     const auto start = GetTickCount64();
     while (isOpening() && isClosed() && GetTickCount64() - start < longestWaitMs) Sleep(100);
     for (const auto& job : _jobs) job.second.wait();

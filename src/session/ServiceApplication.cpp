@@ -288,9 +288,29 @@ void ServiceApplication::initSession() {
 }
 
 void ServiceApplication::beginSession() {
-    if (_sessionParams.hasCustomer() && isAlone())
+    if (_sessionParams.hasCustomer() && !isWanted()) {
+        _logger.info("The customer may not have begun this session: whoever comes needs a yes");
+        _rights.welcomeNobody();
+    } else if (_sessionParams.hasCustomer() && isAlone()) {
         _taskQueue->push([this](bool& runAgain, std::uint32_t) { runAgain = isAlone(); }, otherClientMs);
+    }
     _session.startSession();
+}
+
+// A technician who has worked here may have left a program that begins one when they are to go.
+bool ServiceApplication::isWanted() {
+    if (!_rights.isNew()) return true;
+    const auto hasRefused = [](const std::filesystem::path& agent) {
+        const auto noes = consent::Noes::in(agent);
+        const auto now = consent::Noes::Time::clock::now();
+        return std::any_of(consent::refusals.begin(), consent::refusals.end(), [&](No no) {
+            const auto said = noes.last(no);
+            return no != No::Elsewhere && said && now - *said < consent::longestRest;
+        });
+    };
+    const auto agents = common::util::findAgents();
+    return !_customersWindows.isUserAway() &&
+           helper::findAnswering({agents.begin(), agents.end()}, hasRefused).empty();
 }
 
 // Where there is another client, its customer may have stopped a technician there, who could come here next,

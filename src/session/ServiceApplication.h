@@ -87,6 +87,7 @@ private:
     void onDisplayChanged(const interprocess::ipcmessages::DisplayChanged& change);
     void initSession();
     void beginSession();
+    bool isWanted();
     bool isAlone();
     void onNoSession();
     void createRemoteControlApplication();

@@ -191,6 +191,16 @@ TEST_CASE("With a key the technician signs in, and no password on the way lies a
     session.checkSecrets(keySearch);
 }
 
+TEST_CASE("A client that somebody starts behind a locked screen has no yes from who is away") {
+    const SupportSession session({}, nullptr, SupportSession::Way::Pin, SupportSession::Place::Download,
+                                 "lock");
+    REQUIRE(session.isListedAs("arrived"));
+    session.technician("pick-up 1 Anna");
+    REQUIRE(session.isListedAs("picked up"));
+    session.client.play("unlock");
+    CHECK(customer::sees("question RemoteControl Anna"));
+}
+
 TEST_CASE("A sign-in that the session's end overtakes leaves no open screen") {
     const AwayCustomer session;
     const auto& client = session.client;

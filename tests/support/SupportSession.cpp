@@ -20,8 +20,9 @@ std::string downloadedClient() {
 } // namespace
 
 SupportSession::SupportSession(const Installation::Arguments& arguments, const ServerProcess* proxy, Way way,
-                               Place place)
+                               Place place, const std::string& before)
     : client(place == Place::Programs ? "client" : downloadedClient()) {
+    if (!before.empty()) client.play(before);
     trustAuthority();
     // A name that only the proxy knows.
     const std::string host = proxy ? "service.test" : "127.0.0.1";

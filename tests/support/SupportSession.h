@@ -18,9 +18,10 @@ public:
     // Among the computer's programs, or where a download goes on: in the user's own folder.
     enum class Place { Programs, Download };
 
+    // The machine may play something before the client starts.
     explicit SupportSession(const Installation::Arguments& arguments = {},
                             const ServerProcess* proxy = nullptr, Way way = Way::Pin,
-                            Place place = Place::Programs);
+                            Place place = Place::Programs, const std::string& before = {});
 
     void technician(const std::string& command) const { backend.tell(command); }
     bool isListedAs(const std::string& state) const;
