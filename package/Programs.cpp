@@ -20,8 +20,9 @@ namespace {
 
 // After a loss of power, a file that is not on the disk yet is there and empty.
 void bringToDisk(const fs::path& path) {
-    const common::ScopedHandle file(CreateFileW(text::toWide(path.string()).c_str(), GENERIC_WRITE, 0,
-                                                nullptr, OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL, nullptr));
+    const common::ScopedHandle file(CreateFileW(text::toWide(path.string()).c_str(), GENERIC_WRITE,
+                                                FILE_SHARE_READ, nullptr, OPEN_EXISTING,
+                                                FILE_ATTRIBUTE_NORMAL, nullptr));
     if (!file.isValid() || !FlushFileBuffers(file.get()))
         throw std::runtime_error("This can't be brought to the disk: " + path.string());
 }
@@ -36,10 +37,11 @@ void unpackPrograms(const fs::path& folder) {
         if (archive->isFolder()) continue;
         const auto path = folder / fs::path(archive->name()).filename();
         archive->unpack(path);
+        // Before anybody can start it, which would keep it from being opened again.
+        bringToDisk(path);
         using fs::perms;
         fs::permissions(path, perms::owner_all | perms::group_read | perms::group_exec | perms::others_read |
                                   perms::others_exec);
-        bringToDisk(path);
     }
 }
 

@@ -201,7 +201,7 @@ TEST_CASE("A client that somebody starts behind a locked screen has no yes from 
     CHECK(customer::sees("question RemoteControl Anna"));
 }
 
-TEST_CASE("A sign-in that the session's end overtakes leaves no open screen") {
+TEST_CASE("A session with a key leaves the screen open for nobody but who has come back") {
     const AwayCustomer session;
     const auto& client = session.client;
     session.type("vault " + session.user, {credentialKey, secret});
@@ -210,25 +210,11 @@ TEST_CASE("A sign-in that the session's end overtakes leaves no open screen") {
     session.technician(R"(command 1 CheckVDKV4StoredCredentials {"credential":")" +
                        std::string(credentialKey) + "\"}");
     REQUIRE(client.waitForLog(service, "V4 credentials successfully retrieved", "srv"));
-    session.technician("command 1 InjectVDKV4Credentials {}");
-    session.technician("end 1");
-    CHECK(session.hasEnded());
-    std::this_thread::sleep_for(std::chrono::seconds(2));
-    CHECK(contains(client.play("sessions"), "locked"));
-}
-
-TEST_CASE("Who has come back to a locked screen keeps it open after the session") {
-    const AwayCustomer session;
-    const auto& client = session.client;
-    session.type("vault " + session.user, {credentialKey, secret});
-    client.play("lock");
-    session.technician("pick-up 1 Anna");
-    session.technician(R"(command 1 CheckVDKV4StoredCredentials {"credential":")" +
-                       std::string(credentialKey) + "\"}");
-    REQUIRE(client.waitForLog(service, "V4 credentials successfully retrieved", "srv"));
-    client.play("unlock");
+    const bool isBack = GENERATE(false, true);
+    // The end overtakes the sign-in.
+    isBack ? (void)client.play("unlock") : session.technician("command 1 InjectVDKV4Credentials {}");
     session.technician("end 1");
     CHECK(session.hasEnded());
     CHECK(session.isRemoved());
-    CHECK(contains(client.play("sessions"), "active"));
+    CHECK(contains(client.play("sessions"), isBack ? "active" : "locked"));
 }
