@@ -68,8 +68,8 @@ template <typename Use>
 void readConfiguration(const std::wstring& name, Use use) {
     // Some may only be looked at, even by the system.
     const ServiceHandle manager(OpenSCManagerW(nullptr, nullptr, SC_MANAGER_CONNECT));
-    const ServiceHandle service(
-        manager ? OpenServiceW(manager.get(), name.c_str(), SERVICE_QUERY_CONFIG) : nullptr);
+    const ServiceHandle service(manager ? OpenServiceW(manager.get(), name.c_str(), SERVICE_QUERY_CONFIG)
+                                        : nullptr);
     DWORD size = 0;
     if (service) QueryServiceConfigW(service.get(), nullptr, 0, &size);
     std::string room(size, '\0');
@@ -136,10 +136,11 @@ std::vector<Service> getServices() {
     return services;
 }
 
-bool hasServiceOf(const std::filesystem::path& firstFolder) {
+bool hasServiceOf(const std::filesystem::path& firstFolder, bool isAtWork) {
     const auto services = getServices();
     return std::any_of(services.begin(), services.end(), [&](const auto& service) {
-        return util::firstFolderOf(util::programOf(commandOf(service.name)).parent_path()) == firstFolder;
+        return (!isAtWork || service.processId != 0) &&
+               util::firstFolderOf(util::programOf(commandOf(service.name)).parent_path()) == firstFolder;
     });
 }
 

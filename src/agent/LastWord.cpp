@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "common/params/MainFile.h"
+#include "session/SignFile.h"
 #include "system/AgentPrograms.h"
 #include "system/Sessions.h"
 #include "text/Text.h"
@@ -29,6 +30,8 @@ LastWord::LastWord(common::ITaskQueue& queue, const common::IParams& params,
                 if (word.hasRefusedAnybody()) _answers.doubt(word, consent::No::ToSomebody);
             }
         }
+        if (service::lastRefusal().isYoungerThan(longestRest))
+            _answers.doubt(CustomersWord(), consent::No::ToSomebody);
     }
     _answers.endSession();
     look();

@@ -201,6 +201,9 @@ void RemoteSession::stopForGood(StopType type, std::function<void()> done) {
 
 void RemoteSession::release() {
     _isForGood = true;
+    const auto words = consent::CustomersWord::ofEverybody();
+    if (std::any_of(words.begin(), words.end(), [](const auto& word) { return word.hasRefusedAnybody(); }))
+        service::lastRefusal().set();
     _application.reset();
     _params.reset();
     if (_isOver) forget(_host.logger);

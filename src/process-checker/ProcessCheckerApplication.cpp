@@ -393,7 +393,7 @@ bool ProcessCheckerApplication::hasSessionEnded() const {
 }
 
 bool ProcessCheckerApplication::hasServiceCome() const {
-    return !isService() && common::serviceutils::hasServiceOf(common::util::getModuleDirectory());
+    return !isService() && common::serviceutils::hasServiceOf(common::util::getModuleDirectory(), true);
 }
 
 void ProcessCheckerApplication::push(std::function<void()> task, Priority priority) {

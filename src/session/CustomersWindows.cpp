@@ -93,7 +93,7 @@ CustomersWindows::~CustomersWindows() {
 
 void CustomersWindows::forgetFormer(std::chrono::milliseconds age) {
     const SignFile file(signFile());
-    if (GetTickCount64() - file.tick() > static_cast<std::uint64_t>(age.count())) file.remove();
+    if (!file.isYoungerThan(age)) file.remove();
 }
 
 std::filesystem::path CustomersWindows::signFile() {

@@ -309,7 +309,7 @@ bool ServiceApplication::isWanted() {
         });
     };
     const auto agents = common::util::findAgents();
-    return !_customersWindows.isUserAway() &&
+    return !_customersWindows.isUserAway() && !lastRefusal().isYoungerThan(consent::longestRest) &&
            helper::findAnswering({agents.begin(), agents.end()}, hasRefused).empty();
 }
 

@@ -5,6 +5,7 @@
 
 #include "common/OwnFile.h"
 #include "sysinfoapi.h"
+#include "system/AgentPrograms.h"
 
 namespace solvane::service {
 
@@ -19,6 +20,11 @@ std::uint64_t SignFile::tick() const {
     return now - std::min<std::uint64_t>(std::max<std::int64_t>(age, 0), now);
 }
 
+bool SignFile::isYoungerThan(std::chrono::milliseconds age) const {
+    const auto sign = tick();
+    return sign != 0 && std::chrono::milliseconds(GetTickCount64() - sign) < age;
+}
+
 void SignFile::set() const {
     common::appendToOwnFile(_path, {});
     std::error_code ignored;
@@ -28,6 +34,11 @@ void SignFile::set() const {
 void SignFile::remove() const {
     std::error_code ignored;
     std::filesystem::remove(_path, ignored);
+}
+
+SignFile lastRefusal() {
+    // No company has a dot in its name.
+    return SignFile(common::util::agentsFolder() / ".refused");
 }
 
 } // namespace solvane::service

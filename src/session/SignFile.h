@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <filesystem>
 #include <utility>
@@ -14,11 +15,15 @@ public:
 
     // As GetTickCount64 was then. 0 where there is no file, or it is from before the computer's start.
     std::uint64_t tick() const;
+    bool isYoungerThan(std::chrono::milliseconds age) const;
     void set() const;
     void remove() const;
 
 private:
     const std::filesystem::path _path;
 };
+
+// When an agent had last ended whose technician somebody had refused. It may have been removed for that.
+SignFile lastRefusal();
 
 } // namespace solvane::service

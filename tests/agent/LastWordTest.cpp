@@ -7,8 +7,10 @@
 
 #include "common/params/JsonFileParams.h"
 #include "platform/machine/SessionChanges.h"
+#include "session/SignFile.h"
 #include "support/OtherClient.h"
 #include "support/TestPlatform.h"
+#include "system/AgentPrograms.h"
 #include "system/Sessions.h"
 #include "text/Text.h"
 
@@ -63,4 +65,18 @@ TEST_CASE("A no that somebody says at a remote desktop counts here, too") {
     last.heedOthers();
     CHECK(word.hasRefusedAnybody());
     for (const auto& folder : {folders.ofWindows, folders.ofService}) std::filesystem::remove_all(folder);
+}
+
+TEST_CASE("A no outlives the agent whose technician it was for") {
+    TestPlatform platform;
+    const auto queue = platform.scheduler().createTaskQueue("Agent");
+    common::JsonFileParams values((platform.folder() / "answers.json").wstring(),
+                                  common::IParams::AccessLevel::ReadWrite);
+    std::filesystem::create_directories(common::util::agentsFolder());
+    const bool isRemoved = GENERATE(false, true);
+    if (isRemoved) solvane::service::lastRefusal().set();
+    const solvane::unattended::LastWord next(*queue, values, [] { return GetTickCount64(); });
+    common::SessionStore store(values, common::SessionStore::Content::Consent);
+    CHECK(consent::Answers(store.content(), false).hasRefused() == isRemoved);
+    store.content().clear();
 }
