@@ -1,16 +1,11 @@
 #include "system/ElevatedStart.h"
 
 #include "system/ProgramStart.h"
-#include "system/SignCertificate.h"
 
 namespace common::util {
 
 bool startElevated(const std::filesystem::path& program, const std::wstring& arguments, ScopedHandle& process,
                    const std::wstring& directory) {
-    if (!hasOwnSigner(program)) {
-        SetLastError(ERROR_ACCESS_DENIED);
-        return false;
-    }
     return openProgram(L"runas", program, arguments, directory, SW_SHOWNORMAL, process);
 }
 

@@ -7,9 +7,8 @@
 
 namespace common::util {
 
-// Starts a program of the client with an administrator's rights, for which the system may ask the user. False
-// when it did not start: GetLastError() tells why, and ERROR_CANCELLED that the user declined. Nor does
-// another that somebody has put in its place.
+// Starts a program with an administrator's rights, for which the system may ask the user. False when it did
+// not start: GetLastError() tells why, and ERROR_CANCELLED that the user declined.
 bool startElevated(const std::filesystem::path& program, const std::wstring& arguments, ScopedHandle& process,
                    const std::wstring& directory = {});
 

@@ -82,6 +82,9 @@ bool Registration::isServiceMode() const {
 
 AppHandlerExitCode Registration::registerService() {
     _logger.info("Register service.");
+    // Who owns the folder can have put another program there.
+    if (!helper::verifyApplicationCert(helper::ApplicationType::ProcessChecker))
+        return AppHandlerExitCode::UnknownErrorOccurred;
     switch (util::runProcessCheckerToRegisterItselfAsService(_params)) {
         case ERROR_SUCCESS:
             return AppHandlerExitCode::Success;
