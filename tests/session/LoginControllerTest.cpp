@@ -181,7 +181,9 @@ TEST_CASE("A stored sign-in opens nothing that somebody has closed since the ses
         test.screen->lend();
         test.happens(Change::Unlocked);
         test.session->notify(&Client::onSessionControllerConnecting, true);
-        REQUIRE(test.isLockedAfter(60));
+        // What comes right after that is the client's.
+        int seconds = 0;
+        while (!test.isLockedAfter(1)) REQUIRE(++seconds < 60);
         test.happens(Change::Locked);
     };
     test.happens(Change::Locked);
