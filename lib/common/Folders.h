@@ -11,7 +11,7 @@ std::filesystem::path getModulePath();
 std::filesystem::path getModuleDirectory();
 
 // Where a client has begun. One that becomes a service goes on in another folder, where nobody else can
-// change anything, see application/PrivateStart.h. There this file tells of the first one.
+// change anything, see process-checker/ServicePlace.h. There this file tells of the first one.
 inline constexpr char firstFolderFile[] = "first-folder";
 std::filesystem::path firstFolderOf(const std::filesystem::path& folder = getModuleDirectory());
 // Whether a program, which may run for any client, belongs to this one.

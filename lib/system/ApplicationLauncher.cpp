@@ -77,11 +77,7 @@ bool sendRequestLaunchApplication(DWORD sessionId, ApplicationType type,
 
 bool sendRequestKillApplication(ApplicationType type) {
     common::Logger("sendRequestKillApplication").info("Kill application: %s", toString(type));
-    const auto path = getApplicationPath(type);
-    // Also one from before the client became a service.
-    const auto former = common::util::firstFolderOf() / path.filename();
-    const bool isKilled = common::wts::KillProcessesByPath(path);
-    return (former != path && common::wts::KillProcessesByPath(former)) || isKilled;
+    return common::wts::KillProcessesByPath(getApplicationPath(type));
 }
 
 bool verifyApplicationCert(ApplicationType type) {

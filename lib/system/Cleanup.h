@@ -23,8 +23,8 @@ void endPrograms();
 // whoever made a program in the place of ours would have it run, once the folder is gone.
 void removeStarts();
 
-// Starts that for the running program's own folder, unless the parameter "NoDel" is set. What a session's
-// service keeps in its user's folder goes as that user, or stays until their next client begins. False when
+// Starts that for the running program's own folder, unless the parameter "NoDel" is set. The folder
+// where a session's service had begun goes as its user, or stays until their next client begins. False when
 // it fails; no file is removed then. With an agent, its registry entries go too; any other client may have
 // been told of a company whose agent stays.
 bool cleanUpApplicationFiles(IParams& params, bool isAgent);

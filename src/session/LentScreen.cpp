@@ -105,7 +105,9 @@ void LentScreen::finish() {
     const auto start = GetTickCount64();
     while (isOpening() && isClosed() && GetTickCount64() - start < longestWaitMs) Sleep(100);
     for (const auto& job : _jobs) job.second.wait();
-    if (isLent() && !isClosed()) useTools(State::Lock);
+    if (!isLent() || isClosed()) return;
+    begin(State::Lock);
+    _jobs.back().second.wait();
 }
 
 void LentScreen::follow() {

@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include <cerrno>
 #include <csignal>
 #include <cstdlib>
 #include <filesystem>
@@ -200,8 +201,9 @@ TEST_CASE("Nothing that runs as the system lies where the helped user can change
     const auto profiles = client.machine().folder() / "users";
     const auto isHers = [&](const std::string& maps) { return contains(maps, profiles.string()); };
     constexpr uid_t helped = 1000;
+    // The client replaces some of its files meanwhile.
     for (const auto& file : fs::recursive_directory_iterator(profiles))
-        REQUIRE(lchown(file.path().c_str(), helped, helped) == 0);
+        REQUIRE((lchown(file.path().c_str(), helped, helped) == 0 || errno == ENOENT));
     client.play("set consent accept");
     session.ask("helper", secret);
     session.goesOnAsService();
