@@ -160,7 +160,12 @@ TEST_CASE("Whoever is refused again and again pushes nothing else out of the log
 import os, socket, sys
 for _ in range(100):
     if os.fork() == 0:
-        for _ in range(20): socket.socket(socket.AF_UNIX).connect(sys.argv[1])
+        for _ in range(20):
+            refused = socket.socket(socket.AF_UNIX)
+            refused.connect(sys.argv[1])
+            # Who has gone before they are looked at has no name.
+            try: refused.recv(1)
+            except ConnectionResetError: pass
         os._exit(0)
     os.wait()
 )";

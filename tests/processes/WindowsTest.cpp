@@ -538,10 +538,12 @@ TEST_CASE_METHOD(Windows, "who does not look at the screen can be paused too, an
         run("xdotool key Tab Tab space shift+Tab shift+Tab");
         return service.hear<ScreenShare>().state;
     };
+    service.say(TechnicianAccess{true, true});
+    service.say(show({{0, 0, 1280, 800}}));
+    REQUIRE(frameIsShown(client, true));
     service.say(TechnicianAccess{true});
     CHECK(press() == ScreenShareState::CustomerPaused);
     // The picture has come and gone meanwhile.
-    service.say(show({{0, 0, 1280, 800}}));
     service.say(TechnicianAccess{true, true, true});
     service.say(show({}));
     // Nothing takes a pause back in the moment that it comes forward.
