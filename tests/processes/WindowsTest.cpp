@@ -843,8 +843,9 @@ TEST_CASE_METHOD(Windows, "who rests while typing goes on nowhere else, when a t
     type({38, 36});
     CHECK(service.hear<ChatMessage>().message.value == "a");
     // A question waits for the end of their sentence.
+    type({38});
     service.say(RemoteControlPermissionRequest{"Ann", {}});
-    for (int i = 0; i < 10; ++i) type({38});
+    for (int i = 1; i < 10; ++i) type({38});
     type({36});
     CHECK(service.hear<ChatMessage>().message.value == std::string(10, 'a'));
 }
