@@ -42,6 +42,7 @@ std::filesystem::path LentScreen::markFile() {
 }
 
 std::uint64_t LentScreen::lend() {
+    _isSecond = isOpening();
     _mark.set();
     _since = GetTickCount64();
     _isOpen = _isUnwanted = false;
@@ -49,8 +50,10 @@ std::uint64_t LentScreen::lend() {
     return _since;
 }
 
-void LentScreen::cancel() {
-    if (!_isOpen) giveBack();
+bool LentScreen::cancel() {
+    if (_isOpen || _isSecond) return false;
+    giveBack();
+    return true;
 }
 
 void LentScreen::giveBack() {

@@ -43,8 +43,8 @@ public:
 
     // Credentials are on their way to the logon screen. Tells when that was.
     std::uint64_t lend();
-    // They were for nothing.
-    void cancel();
+    // They were for nothing. Not where others are on their way, too: those may be why they failed.
+    bool cancel();
     bool isLent() const { return _since != 0; }
     // Who has touched the computer since can be asked.
     bool isTouched() const { return _hand.GetLastLocalTick() > _since; }
@@ -79,6 +79,8 @@ private:
     // As GetTickCount64 was when it was lent; 0 while it is its user's.
     std::uint64_t _since;
     bool _isOpen = false;
+    // Credentials were on their way already when the last ones left.
+    bool _isSecond = false;
     bool _isUnwanted = false;
     // Its next lock is the client's.
     bool _isLocking = false;

@@ -228,8 +228,7 @@ std::function<void()> LoginController::beginOpening(std::function<void()> next) 
     const auto giveUp = [this, start, next = std::move(next)](bool hasFailed) {
         if (!_screen.isWaitingSince(start)) return;
         // Whoever signs in then has come to the computer.
-        _rights.setOpenedUnattended(false);
-        if (hasFailed) _screen.cancel();
+        if (!hasFailed || _screen.cancel()) _rights.setOpenedUnattended(false);
         next();
     };
     _worker.queue().push([giveUp] { giveUp(false); }, signInPatienceMs);
@@ -375,7 +374,8 @@ void LoginController::retrieveCredentials(const std::shared_ptr<EncryptedString>
 }
 
 void LoginController::onSessionControllerInjectV4Credentials() {
-    if (!mayOpen() || !isKeyTheirs()) return _session.sendVDKV4AutoLoginUnavailable();
+    if (!mayOpen() || !isKeyTheirs() || !isUserAway(common::util::getConsoleLogonState()))
+        return _session.sendVDKV4AutoLoginUnavailable();
     const auto credentials = std::make_shared<SignIn>();
     credentials->domain = readKeyCredential(domainKey);
     credentials->user = readKeyCredential(userKey);

@@ -48,6 +48,16 @@ struct AwayCustomer : SupportSession {
         REQUIRE(says(R"("service_mode": true)"));
     }
 
+    // A technician has the key to the password.
+    void lockWithKey() const {
+        type("vault " + user, {credentialKey, secret});
+        client.play("lock");
+        technician("pick-up 1 Anna");
+        technician(R"(command 1 CheckVDKV4StoredCredentials {"credential":")" + std::string(credentialKey) +
+                   "\"}");
+        REQUIRE(client.waitForLog(service, "V4 credentials successfully retrieved", "srv"));
+    }
+
     bool isScreen(const std::string& state) const {
         return Installation::waitFor([&] { return contains(client.play("sessions"), state); });
     }
@@ -204,12 +214,7 @@ TEST_CASE("A client that somebody starts behind a locked screen has no yes from 
 TEST_CASE("A session with a key leaves the screen open for nobody but who has come back") {
     const AwayCustomer session;
     const auto& client = session.client;
-    session.type("vault " + session.user, {credentialKey, secret});
-    client.play("lock");
-    session.technician("pick-up 1 Anna");
-    session.technician(R"(command 1 CheckVDKV4StoredCredentials {"credential":")" +
-                       std::string(credentialKey) + "\"}");
-    REQUIRE(client.waitForLog(service, "V4 credentials successfully retrieved", "srv"));
+    session.lockWithKey();
     const bool isBack = GENERATE(false, true);
     // The end overtakes the sign-in.
     isBack ? (void)client.play("unlock") : session.technician("command 1 InjectVDKV4Credentials {}");
@@ -217,4 +222,19 @@ TEST_CASE("A session with a key leaves the screen open for nobody but who has co
     CHECK(session.hasEnded());
     CHECK(session.isRemoved());
     CHECK(contains(client.play("sessions"), isBack ? "active" : "locked"));
+}
+
+TEST_CASE("Who clicks twice to sign in leaves no screen open either") {
+    const AwayCustomer session;
+    session.lockWithKey();
+    const bool isOpenBetween = GENERATE(false, true);
+    session.technician("command 1 InjectVDKV4Credentials {}");
+    if (isOpenBetween) REQUIRE(session.isScreen("active"));
+    session.technician("command 1 InjectVDKV4Credentials {}");
+    REQUIRE(session.isScreen("active"));
+    std::this_thread::sleep_for(std::chrono::seconds(3));
+    session.technician("end 1");
+    CHECK(session.hasEnded());
+    CHECK(session.isRemoved());
+    CHECK(contains(session.client.play("sessions"), "locked"));
 }
