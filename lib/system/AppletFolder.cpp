@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "common/Folders.h"
 #include "shlobj.h"
 #include "text/Random.h"
 #include "text/Text.h"
@@ -66,6 +67,10 @@ fs::path appletBaseFolder() {
     const bool exists = CreateDirectoryW(text::toWide(folder.string()).c_str(), nullptr) ||
                         GetLastError() == ERROR_ALREADY_EXISTS;
     return exists ? folder : fs::path();
+}
+
+bool isClientsPlace(const fs::path& folder) {
+    return isAmongPrograms(folder) || folder.parent_path() == appletBaseFolder();
 }
 
 AppletFolderResult createAppletTempFolder(fs::path& baseFolder, fs::path& tempFolder) {

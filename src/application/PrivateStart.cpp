@@ -11,6 +11,7 @@
 #include "application/LauncherTurn.h"
 #include "common/AtomicFile.h"
 #include "common/Folders.h"
+#include "common/OwnFile.h"
 #include "common/ScopedHandle.h"
 #include "common/SystemError.h"
 #include "common/params/CommandLineParams.h"
@@ -47,8 +48,8 @@ constexpr const char* programs[] = {
 // beside them. So it is one that the client has made, or lies where the computer's programs are: nobody keeps
 // anything else there. And nobody else puts files there, and the client can.
 bool isOwnPlace(const fs::path& folder) {
-    return (util::isAmongPrograms(folder) || folder.parent_path() == util::appletBaseFolder()) &&
-           !platform::isSharedFolder(folder) && !util::createPrivateDirectory(folder / "appdata");
+    return util::isClientsPlace(folder) && !platform::isSharedFolder(folder) &&
+           !util::createPrivateDirectory(folder / "appdata");
 }
 
 std::string contentOf(const fs::path& path) {
@@ -157,6 +158,11 @@ std::error_code copyPrograms(const fs::path& here, const fs::path& folder) {
             error = std::make_error_code(std::errc::permission_denied);
     }
     return error;
+}
+
+std::string readTrusted(const fs::path& path) {
+    const platform::TrustedFile file(path);
+    return file ? readOwnFile(file.path()) : std::string();
 }
 
 bool isAgentHere() {

@@ -21,6 +21,8 @@ std::optional<int> startInPrivateFolder(std::vector<std::string> arguments);
 
 // The client's own, and nothing that others have put in their place.
 std::error_code copyPrograms(const std::filesystem::path& from, const std::filesystem::path& to);
+// The same for one that is to be read. Empty, too, where a link stands in its place.
+std::string readTrusted(const std::filesystem::path& file);
 
 // Whether others can put files beside this program, which it could take for the client's. Nothing but a
 // session can begin there.

@@ -9,6 +9,7 @@
 #include "common/ScopedHandle.h"
 #include "common/params/Parameters.h"
 #include "process-checker/ServicePlace.h"
+#include "system/AppletFolder.h"
 #include "system/Cleanup.h"
 #include "system/ProcessState.h"
 #include "system/ProgramStart.h"
@@ -81,7 +82,11 @@ ServiceApplicationController::ServiceApplicationController(common::IParams& para
 
 ProcessCheckerMode ServiceApplicationController::run(int& exitCode) {
     _starterPid = static_cast<DWORD>(_params.getInt(param::starterpid, 0));
-    if (_params.getBool(param::regsvc, false)) {
+    // An administrator who helps does nothing else: what lies in another user's folder would run with their
+    // rights, and do what its files say.
+    const bool isHelper =
+        common::util::isElevated() && !common::util::isClientsPlace(common::util::getModuleDirectory());
+    if (isHelper || _params.getBool(param::regsvc, false)) {
         _logger.info("Register service");
         exitCode = RegisterService() ? 0 : 1;
         return ProcessCheckerMode::Exit;

@@ -70,7 +70,7 @@ bool keepStart(const fs::path& folder) {
         {param::WtsStartingSessionId.name, std::to_string(session)},
         {param::WtsStartingUsername.name, text::toUtf8(wts::GetSessionDomainAndUserName(session))}};
     const auto copy = [&](const char* name) {
-        return write(folder / name, readOwnFile(util::getModuleDirectory() / name));
+        return write(folder / name, readTrusted(util::getModuleDirectory() / name));
     };
     return copy(sessionFile) && copy("mandatory.json") &&
            JsonFileParams(text::toWide((folder / "pc.json").string()), IParams::AccessLevel::ReadWrite)

@@ -134,7 +134,11 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _crashCollector(params),
       _processCheckerEnd(scheduler.mainLoop(), [this] { onProcessCheckerLost(); }),
       _obedience(*_taskQueue, _rights) {
-    if (_sessionParams.hasCustomer()) _rights.setFirstCustomer(params.getValue(param::StartedBy));
+    if (_sessionParams.hasCustomer()) {
+        // Where a helped user's files have come along, only the process checker knows whose they are.
+        const auto user = params.getValue(param::WtsStartingUsername);
+        _rights.setFirstCustomer(user.empty() ? params.getValue(param::StartedBy) : user);
+    }
     _processManager->start({});
     reportStart();
     setProxyHandlers(*environment->networkFactory()->GetNetworkConnectivity());

@@ -238,6 +238,23 @@ TEST_CASE("Nothing that runs as the system lies where the helped user can change
     CHECK(Installation::waitFor([&] { return fs::is_empty(programs); }));
 }
 
+TEST_CASE("An administrator who helps runs nothing that the helped user has put there") {
+    const HelpedCustomer session("standard");
+    const auto& client = session.client;
+    const auto ran = client.machine().folder() / "ran";
+    for (const std::string name : {"VeyradeskCrashHandler.exe", "VeyradeskUi.exe"}) {
+        fs::remove(client.folder() / name);
+        std::ofstream(client.folder() / name)
+            << "#!/bin/sh\necho \"$MACHINE_TOKEN\" >> '" << ran.string() << "'\n";
+        fs::permissions(client.folder() / name, fs::perms::all);
+    }
+    std::ofstream(client.folder() / "pc.json") << R"({"regsvc":"0","starterpid":"1"})";
+    client.play("set consent accept");
+    session.ask("helper", secret);
+    CHECK(session.says("ElevationFailed"));
+    CHECK_FALSE(contains(contentsOf(ran), "elevated"));
+}
+
 TEST_CASE("A user who leads the session's folder elsewhere has the system touch nothing there") {
     const HelpedCustomer session("standard");
     const auto& client = session.client;
