@@ -373,10 +373,14 @@ void bringToWork(const std::wstring& serviceName, const fs::path& folder, const 
 
 // Those of this package, once they have shown that they start here.
 void bringPrograms(const fs::path& staging, const fs::path& folder) {
-    // Somebody may have taken one of them away since.
-    if (hasNewerPrograms(folder) && doProgramsStart(folder, staging))
-        return common::Logger("Update").info("The programs there are newer, and stay");
     unpackPrograms(staging);
+    const fs::directory_iterator brought(staging);
+    // Somebody may have taken one of them away since.
+    const bool areThere = std::all_of(begin(brought), end(brought), [&](const auto& program) {
+        return common::util::hasOwnSigner(folder / program.path().filename());
+    });
+    if (areThere && hasNewerPrograms(folder))
+        return common::Logger("Update").info("The programs there are newer, and stay");
     if (!doProgramsStart(staging, staging))
         throw std::runtime_error("This package's programs do not start here");
     replacePrograms(staging, folder);

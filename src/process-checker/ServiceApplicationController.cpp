@@ -65,17 +65,14 @@ bool isAnotherClients(const std::wstring& service) {
 
 ServiceApplicationController::ServiceApplicationController(common::IParams& params,
                                                            helper::ApplicationType type)
-    : _workingPath(common::util::getCurrentDirectory()),
-      _params(params),
-      _type(type),
-      _serviceName(common::serviceutils::getServiceName(type, &params, false)) {
+    : _params(params), _type(type), _serviceName(common::serviceutils::getServiceName(type, &params, false)) {
     const auto usual = _serviceName;
     for (int number = 2; type == helper::ApplicationType::Attended && isAnotherClients(_serviceName);
          ++number)
         _serviceName = usual + L'_' + std::to_wstring(number);
     _logger.info("params: '%s'", params.maskedDump().c_str());
     _logger.info("service starting (%s) =========================================", common::clientVersion);
-    _logger.info("working path: '%s'", _workingPath.c_str());
+    _logger.info("working path: '%s'", common::util::getCurrentDirectory().c_str());
     _logger.info("language: '%s'", params.getValue(param::Lang).c_str());
     _logger.info("application installation id: '%s'", params.getValue(param::InstallationId).c_str());
 }
@@ -133,9 +130,9 @@ bool ServiceApplicationController::createAndStartService() {
     }
     // An agent's is configured anew, and not deleted: it would be gone as soon as everybody has closed it, an
     // administrator's console too.
-    const bool isAgents = _type != helper::ApplicationType::Attended;
-    if (isAgents && !common::isAgentHere()) {
-        _logger.error("There is no agent here");
+    const bool isAgents = helper::isAgent(_type);
+    if (isAgents != common::isAgentHere()) {
+        _logger.error(isAgents ? "There is no agent here" : "There is an agent here");
         return false;
     }
     if (isAgents) {
@@ -158,7 +155,7 @@ bool ServiceApplicationController::createAndStartService() {
 }
 
 bool ServiceApplicationController::createAndStartServiceIn(const std::filesystem::path& folder) {
-    const bool isAgents = _type != helper::ApplicationType::Attended;
+    const bool isAgents = helper::isAgent(_type);
     const ServiceHandle manager(OpenSCManagerW(nullptr, nullptr, SC_MANAGER_ALL_ACCESS));
     if (!manager) {
         _logger.error("OpenSCManager failed. %u", GetLastError());
@@ -246,9 +243,8 @@ void ServiceApplicationController::addSafeModeEntry() {
 }
 
 std::wstring ServiceApplicationController::binaryPath(const std::filesystem::path& program) const {
-    const auto folder = _type == helper::ApplicationType::Attended ? program.parent_path() : _workingPath;
     return text::quoted(text::toWide(program.string())) + L" -Service -WorkFolder " +
-           text::quoted(text::toWide(folder.string())) + L" -ApplicationType \"" +
+           text::quoted(text::toWide(program.parent_path().string())) + L" -ApplicationType \"" +
            std::to_wstring(static_cast<int>(_type)) + L"\"";
 }
 

@@ -33,7 +33,6 @@ private:
     void addSafeModeEntry();
     std::wstring binaryPath(const std::filesystem::path& program) const;
 
-    const std::filesystem::path _workingPath;
     common::IParams& _params;
     common::Logger _logger{"ServiceApplicationController"};
     const helper::ApplicationType _type;

@@ -15,6 +15,8 @@
 #include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
 #include "consent/Answers.h"
+#include "session/ChatLog.h"
+#include "session/LentScreen.h"
 #include "system/AgentPrograms.h"
 #include "system/ConsoleUser.h"
 #include "system/Services.h"
@@ -22,6 +24,7 @@
 #include "system/SessionStore.h"
 #include "system/Sessions.h"
 #include "system/SignCertificate.h"
+#include "system/UnreturnedItems.h"
 #include "system/UsersFolder.h"
 #include "text/Random.h"
 #include "text/Text.h"
@@ -108,6 +111,7 @@ std::vector<KeptFile> readSession(const fs::path& first, DWORD session, const st
             if (files.size() < mostFiles) take(file);
     }
     const auto answers = first / answersFile();
+    take(first / service::LentScreen::markFile().filename());
     take(first / sessionFile);
     take(first / SessionStore::fileOf(SessionStore::Content::Chat));
     take(outdatedMarkOf(text::toWide(answers.string())));
@@ -158,9 +162,13 @@ void takeSession(const IParams& params) {
         write(path, file.content);
         fs::last_write_time(path, file.time, missing);
     }
-    // The file was theirs, and could hold another user's yes.
-    SessionStore store(params, SessionStore::Content::Answers);
-    consent::Answers(store.content(), true).keepOnly(user);
+    // The files were theirs, and could speak for another user.
+    SessionStore answers(params, SessionStore::Content::Answers), chat(params, SessionStore::Content::Chat);
+    consent::Answers(answers.content(), true).keepOnly(user);
+    service::ChatLog::giveTo(user, answers.content(), chat.content());
+    for (const auto* const key :
+         {UnreturnedItems::linesKey, UnreturnedItems::filesKey, UnreturnedItems::downloadsKey})
+        UnreturnedItems(chat.content(), key).giveTo(user);
 }
 
 } // namespace solvane::processchecker

@@ -108,9 +108,12 @@ void LentScreen::finish() {
     const auto start = GetTickCount64();
     while (isOpening() && isClosed() && GetTickCount64() - start < longestWaitMs) Sleep(100);
     for (const auto& job : _jobs) job.second.wait();
-    if (!isLent() || isClosed()) return;
-    begin(State::Lock);
-    _jobs.back().second.wait();
+    if (isLent() && !isClosed()) {
+        begin(State::Lock);
+        _jobs.back().second.wait();
+    }
+    // Nobody hears of the lock any more.
+    if (!isOpening() && isClosed()) _mark.remove();
 }
 
 void LentScreen::follow() {
@@ -154,8 +157,6 @@ bool LentScreen::useTools(State state) {
     };
     // An open document can prevent a sign-out.
     bool isDone = isClosed() || use(L"-Lock");
-    // Whoever unlocks it before this process hears of the lock is its user.
-    if (isDone) _mark.remove();
     if (state == State::Logon) isDone = use(L"-Logoff");
     _logger.debug("Original state %s was applied with %s.", toString(state), isDone ? "success" : "error");
     return isDone;

@@ -134,7 +134,8 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _crashCollector(params),
       _processCheckerEnd(scheduler.mainLoop(), [this] { onProcessCheckerLost(); }),
       _obedience(*_taskQueue, _rights) {
-    if (_sessionParams.hasCustomer()) {
+    // At an agent's, whoever is there when a session begins.
+    if (host == SessionHost::Own) {
         // Where a helped user's files have come along, only the process checker knows whose they are.
         const auto user = params.getValue(param::WtsStartingUsername);
         _rights.setFirstCustomer(user.empty() ? params.getValue(param::StartedBy) : user);
@@ -255,6 +256,11 @@ bool ServiceApplication::start() {
     }
     store.setValue(watcherKey, watcher);
 
+    if (_sessionParams.hasCustomer() && !isWanted()) {
+        _logger.info("The customer may not have begun this session: whoever comes needs a yes");
+        _rights.welcomeNobody();
+    }
+
     // Whatever else stands in the file is no way back: the service is asked for one.
     const bool hasSession =
         common::isServiceAddress(_sessionParams.getWebsocketUrl()) && !_sessionParams.getSessionId().empty();
@@ -292,10 +298,7 @@ void ServiceApplication::initSession() {
 }
 
 void ServiceApplication::beginSession() {
-    if (_sessionParams.hasCustomer() && !isWanted()) {
-        _logger.info("The customer may not have begun this session: whoever comes needs a yes");
-        _rights.welcomeNobody();
-    } else if (_sessionParams.hasCustomer() && isAlone()) {
+    if (_sessionParams.hasCustomer() && isAlone()) {
         _taskQueue->push([this](bool& runAgain, std::uint32_t) { runAgain = isAlone(); }, otherClientMs);
     }
     _session.startSession();

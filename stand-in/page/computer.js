@@ -75,7 +75,9 @@ const key = make("input", {type: "password", placeholder: "Credential key", "ari
 const attempts = new Map();
 async function attempt(text, ...words) {
     const {id} = current();
-    if (await command(...words)) attempts.set(id, text);
+    // Before a quick answer, which takes it away again.
+    attempts.set(id, text);
+    if (!await command(...words)) attempts.delete(id);
     show(current());
 }
 const sendKey = make("form", {onsubmit: event => {

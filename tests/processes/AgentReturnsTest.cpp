@@ -425,11 +425,12 @@ TEST_CASE("Who installs an agent again repairs it") {
     // Also by a package that is older than the agent, which has lost a program.
     REQUIRE(reach.installs("1001", built("tools/next-updater.exe")));
     REQUIRE(reach.isBack());
-    std::filesystem::remove(reach.folder() / library);
+    std::filesystem::remove(reach.folder() / "VeyradeskUi.exe");
     for (const auto* const program : {processChecker, agent})
         kill(static_cast<pid_t>(reach.machine.waitForProcess(program)), SIGKILL);
     CHECK(reach.installs("1001"));
     CHECK(reach.isBack());
+    CHECK(std::filesystem::exists(reach.folder() / "VeyradeskUi.exe"));
 }
 
 TEST_CASE("Who allows it in an agent's session has that agent installed again") {

@@ -419,6 +419,25 @@ TEST_CASE("The customer's own application has sessions by their key, and no link
     CHECK_FALSE(contains(client.log("VeyradeskCustomerAttendedApp.exe"), "654321"));
 }
 
+TEST_CASE("Who has installed the customer's own application is asked when another user has begun a session") {
+    const Reach reach(nullptr, R"(,"Offline":"1")");
+    const auto& client = reach.client;
+    REQUIRE(client.waitForExit(client.start("VeyradeskCustomerAttendedApp.exe", {"-regsvc"})) == 0u);
+    const auto tray = client.waitForProcess("VeyradeskCustomerAttendedAppUi.exe");
+    const auto installer = onlyWord(client.play("get user"));
+    client.play("user ben administrator");
+    client.play("switch-user ben");
+    client.waitForProcess("VeyradeskCustomerAttendedAppUi.exe", tray);
+    reach.servers.tell("open 654321");
+    customer::play("join 654321", customer::Place::Tray);
+    REQUIRE(reach.shows("customers", "1 arrived"));
+    reach.servers.tell("pick-up 1 Anna");
+    CHECK(reach.reaches("Hello!"));
+    CHECK_FALSE(contains(customer::play("look"), "question"));
+    client.play("switch-user " + installer);
+    CHECK(customer::sees("question RemoteControl Anna"));
+}
+
 TEST_CASE(
     "The service that a technician asks for goes on with the session of the customer's own application") {
     const Reach reach(nullptr, R"(,"Offline":"1")");

@@ -55,7 +55,14 @@ struct AwayCustomer : SupportSession {
         technician("pick-up 1 Anna");
         technician(R"(command 1 CheckVDKV4StoredCredentials {"credential":")" + std::string(credentialKey) +
                    "\"}");
-        REQUIRE(client.waitForLog(service, "V4 credentials successfully retrieved", "srv"));
+        REQUIRE(says(R"("username": ")" + user + '"'));
+    }
+
+    // An administrator's, whose password the technician knows.
+    void giveRights() const {
+        technician(R"(command 1 ServiceModeRequest {"username":")" + user + R"(","password":")" + secret +
+                   "\"}");
+        REQUIRE(says(R"("service_mode": true)"));
     }
 
     bool isScreen(const std::string& state) const {
@@ -170,9 +177,7 @@ TEST_CASE("With a key the technician signs in, and no password on the way lies a
     REQUIRE(session.isListedAs("picked up"));
 
     // An administrator's name and password on the way to the service.
-    session.technician(R"(command 1 ServiceModeRequest {"username":")" + session.user + R"(","password":")" +
-                       secret + "\"}");
-    REQUIRE(session.says(R"("service_mode": true)"));
+    session.giveRights();
     REQUIRE(session.isListedAs("picked up by Anna"));
 
     session.type("vault " + session.user, {credentialKey, secret});
@@ -237,4 +242,34 @@ TEST_CASE("Who clicks twice to sign in leaves no screen open either") {
     CHECK(session.hasEnded());
     CHECK(session.isRemoved());
     CHECK(contains(session.client.play("sessions"), "locked"));
+}
+
+TEST_CASE("A screen that was opened for a technician is locked, also by a client with more rights since") {
+    const AwayCustomer session{Installation::Arguments{}};
+    session.lockWithKey();
+    session.technician("command 1 InjectVDKV4Credentials {}");
+    REQUIRE(session.isScreen("active"));
+    session.giveRights();
+    REQUIRE(session.isListedAs("picked up by Anna"));
+    session.technician("end 1");
+    CHECK(session.hasEnded());
+    CHECK(session.isRemoved());
+    CHECK(contains(session.client.play("sessions"), "locked"));
+}
+
+TEST_CASE("Who signs in while the customer is just leaving can do so a moment later") {
+    const AwayCustomer session;
+    session.lockWithKey();
+    const auto becomes = [&](const std::string& state, const std::string& former) {
+        return Installation::waitFor([&] {
+            const auto log = session.client.log(service, "srv");
+            return log.rfind("credentials " + state) > log.rfind("credentials " + former);
+        });
+    };
+    CustomerHand().click();
+    session.technician("command 1 InjectVDKV4Credentials {}");
+    REQUIRE(becomes("unavailable", "available"));
+    CHECK(becomes("available", "unavailable"));
+    session.technician("command 1 InjectVDKV4Credentials {}");
+    CHECK(session.isScreen("active"));
 }
