@@ -373,17 +373,19 @@ void bringToWork(const std::wstring& serviceName, const fs::path& folder, const 
 
 // Those of this package, once they have shown that they start here.
 void bringPrograms(const fs::path& staging, const fs::path& folder) {
-    unpackPrograms(staging);
-    const fs::directory_iterator brought(staging);
+    const auto programs = staging / "programs";
+    fs::create_directory(programs);
+    unpackPrograms(programs);
+    const fs::directory_iterator brought(programs);
     // Somebody may have taken one of them away since.
     const bool areThere = std::all_of(begin(brought), end(brought), [&](const auto& program) {
         return common::util::hasOwnSigner(folder / program.path().filename());
     });
     if (areThere && hasNewerPrograms(folder))
         return common::Logger("Update").info("The programs there are newer, and stay");
-    if (!doProgramsStart(staging, staging))
+    if (!doProgramsStart(programs, staging))
         throw std::runtime_error("This package's programs do not start here");
-    replacePrograms(staging, folder);
+    replacePrograms(programs, folder);
 }
 
 // Who installs an agent that is there already has new settings for it.

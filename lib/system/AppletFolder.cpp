@@ -47,6 +47,13 @@ bool isDeleted(const fs::path& path) {
     return !failure;
 }
 
+fs::path baseFolderPath() {
+    wchar_t localData[MAX_PATH];
+    if (!SHGetSpecialFolderPathW(nullptr, localData, CSIDL_LOCAL_APPDATA, FALSE)) return {};
+    const auto folder = fs::path(text::toUtf8(localData)) / "Veyradesk Remote Support Applet";
+    return lengthOf(folder) < MAX_PATH ? folder : fs::path();
+}
+
 void postpone(const fs::path& path, MoveFileFunction fallback) {
     if (fallback) fallback(text::toWide(path.string()).c_str(), nullptr, MOVEFILE_DELAY_UNTIL_REBOOT);
 }
@@ -60,17 +67,15 @@ void deleteFile(const fs::path& path, MoveFileFunction fallback) {
 } // namespace
 
 fs::path appletBaseFolder() {
-    wchar_t localData[MAX_PATH];
-    if (!SHGetSpecialFolderPathW(nullptr, localData, CSIDL_LOCAL_APPDATA, FALSE)) return {};
-    const auto folder = fs::path(text::toUtf8(localData)) / "Veyradesk Remote Support Applet";
-    if (lengthOf(folder) >= MAX_PATH) return {};
+    const auto folder = baseFolderPath();
+    if (folder.empty()) return {};
     const bool exists = CreateDirectoryW(text::toWide(folder.string()).c_str(), nullptr) ||
                         GetLastError() == ERROR_ALREADY_EXISTS;
     return exists ? folder : fs::path();
 }
 
 bool isClientsPlace(const fs::path& folder) {
-    return isAmongPrograms(folder) || folder.parent_path() == appletBaseFolder();
+    return isAmongPrograms(folder) || folder.parent_path() == baseFolderPath();
 }
 
 AppletFolderResult createAppletTempFolder(fs::path& baseFolder, fs::path& tempFolder) {

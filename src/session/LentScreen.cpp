@@ -12,7 +12,7 @@ using namespace std::chrono_literals;
 // A computer's domain may be slow. But the password may be an old one, too, and whoever touches the computer
 // sign in with the new one.
 constexpr std::uint64_t longestSignInMs = 300'000, longestSignInTouchedMs = 20'000;
-// So long a client that ends waits for it. After a minute the process checker removes it.
+// So long a client that is being removed waits for it: the process checker gives it a minute.
 constexpr std::uint64_t longestWaitMs = 50'000;
 // Whoever goes on with the session after a crash has to come first.
 constexpr auto longestSuccession = 40s, retryPause = 10s;

@@ -376,12 +376,14 @@ void LoginController::retrieveCredentials(const std::shared_ptr<EncryptedString>
 void LoginController::onSessionControllerInjectV4Credentials() {
     if (!mayOpen() || !isKeyTheirs() || !isUserAway(common::util::getConsoleLogonState())) {
         // Who has just locked the screen may only be leaving.
-        _worker.queue().push(
-            [this](bool& runAgain, std::uint32_t) {
-                runAgain = !isUntouchedFor(longestHesitation);
-                if (!runAgain) tellAvailability();
-            },
-            1000);
+        if (!std::exchange(_isRestAwaited, true)) {
+            _worker.queue().push(
+                [this](bool& runAgain, std::uint32_t) {
+                    runAgain = _isRestAwaited = !isUntouchedFor(longestHesitation);
+                    if (!runAgain) tellAvailability();
+                },
+                1000);
+        }
         return _session.sendVDKV4AutoLoginUnavailable();
     }
     const auto credentials = std::make_shared<SignIn>();

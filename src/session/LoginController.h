@@ -132,6 +132,7 @@ private:
     // They have begun the desktop that is there, and not only opened it.
     bool _hasSignedIn = false;
     bool _isChecking = false;
+    bool _isRestAwaited = false;
     // Those of a former lock screen end by themselves.
     int _checks = 0;
     bool _isProviderAvailable = false;

@@ -422,9 +422,13 @@ TEST_CASE("Who installs an agent again repairs it") {
     CHECK(startAndInstall());
     CHECK(reach.service.tell("devices").find("\n2 ") == std::string::npos);
 
-    // Also by a package that is older than the agent, which has lost a program.
+    // A package that is older than the agent only brings programs where one is lost.
     REQUIRE(reach.installs("1001", built("tools/next-updater.exe")));
     REQUIRE(reach.isBack());
+    const auto newer = contentsOf(reach.folder() / library);
+    CHECK(reach.installs("1001"));
+    CHECK(reach.isBack());
+    CHECK((contentsOf(reach.folder() / library) == newer));
     std::filesystem::remove(reach.folder() / "VeyradeskUi.exe");
     for (const auto* const program : {processChecker, agent})
         kill(static_cast<pid_t>(reach.machine.waitForProcess(program)), SIGKILL);
