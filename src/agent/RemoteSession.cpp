@@ -113,11 +113,16 @@ bool RemoteSession::start() {
 // What is the installation's, the session has to know of the agent that it runs in.
 void RemoteSession::copyParameters(common::JsonFileParams& file) const {
     std::map<std::string, std::string> values{{param::Premium.name, "0"}, {param::SessionFromUA.name, "1"}};
-    if (!file.hasValue(param::SessionSalt)) values[param::SessionSalt.name] = common::util::generateUuid();
     for (const auto* const row : param::Parameter::all()) {
         if (row->copied == param::Always && _host.params.hasValue(*row))
             values[row->name] = _host.params.getValue(*row);
     }
+    // What the customer has said is kept by the kind of agent that it was said to, and that may be replaced
+    // in the middle of a session.
+    if (file.hasValue(param::SessionSalt))
+        values.erase(param::Offline.name);
+    else
+        values[param::SessionSalt.name] = common::util::generateUuid();
     file.setValues(values);
 }
 
@@ -144,8 +149,8 @@ void RemoteSession::launch() {
         _host.arguments, _host.scheduler, *_params, _host.platform, _host.environment, _host.safeStore,
         surroundings::createServersLink(_host.logger, _host.scheduler, _host.platform,
                                         helper::ApplicationType::Attended),
-        _host.params.getBool(param::Offline, false) ? service::SessionHost::CustomersAgent
-                                                    : service::SessionHost::Agent,
+        _params->getBool(param::Offline, false) ? service::SessionHost::CustomersAgent
+                                                : service::SessionHost::Agent,
         _screen);
     _application->setDelegate(this);
     if (_application->start()) return;

@@ -71,6 +71,8 @@ void SessionRequests::refuse() {
 
 void SessionRequests::join(const std::string& pinCode) {
     if (_isClosed) return;
+    // The customer will hear how that ends.
+    if (_state == State::Preparing && _isJoining) return;
     if (isBusy()) {
         _logger.warning("There is a session already, nobody can join another one");
         return _onJoinFailed(JoinFailure::Failed);

@@ -336,6 +336,33 @@ TEST_CASE("Nobody takes the keyboard from who has to look up a password for the 
     std::filesystem::remove(tray);
 }
 
+TEST_CASE("Where the technician clicks, the keyboard leaves the customer's own place") {
+    const TestMachine machine;
+    const MachineScreen screen;
+    const auto windows = built("tests/VeyradeskUi.exe");
+    std::filesystem::copy_file(built("tests/HungWindow"), windows,
+                               std::filesystem::copy_options::overwrite_existing);
+    runOnHost(windows + " 0 0 200 200 > /dev/null 2>&1 &");
+    constexpr auto search = "xdotool search --sync --onlyvisible --class hung ";
+    runOnHost(search + std::string("windowfocus --sync 2> /dev/null"));
+    // An on-screen keyboard: it never takes the keyboard itself.
+    const platform::Screen desktop;
+    const auto keys = xcb_generate_id(desktop.connection());
+    const std::uint32_t isUnmanaged = 1;
+    xcb_create_window(desktop.connection(), XCB_COPY_FROM_PARENT, keys, desktop.root(), 300, 300, 100, 100, 0,
+                      XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, XCB_CW_OVERRIDE_REDIRECT,
+                      &isUnmanaged);
+    xcb_map_window(desktop.connection(), keys);
+    xcb_flush(desktop.connection());
+    const Technician technician;
+    REQUIRE(technician.server->Start());
+    REQUIRE(GetForegroundWindow() != GetShellWindow());
+    technician.mouse(Mouse::Press, Mouse::Left, 350, 350);
+    CHECK(Installation::waitFor([] { return GetForegroundWindow() == GetShellWindow(); }));
+    runOnHost(search + std::string("windowkill"));
+    std::filesystem::remove(windows);
+}
+
 TEST_CASE("A backlog loses moves that another one follows, and nothing else") {
     const TestMachine machine;
     const MachineScreen screen;

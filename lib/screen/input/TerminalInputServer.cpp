@@ -237,5 +237,8 @@ void CQDMTerminalInputServer::injectMouse(const QDMMouseInput& step, bool isReac
     const bool isMet = customersplace::isMetBy(step);
     // The wheel is meant for where the mouse did not get.
     if (step.flags & MOUSEEVENTF_ABSOLUTE) _isKeptOut = isMet;
-    if ((isReachable && !isMet && !_isKeptOut) || step.isRelease()) _mouse.inject(step);
+    if ((!isReachable || isMet || _isKeptOut) && !step.isRelease()) return;
+    // An on-screen keyboard takes the keyboard from nobody, and what is typed there would be the customer's.
+    if (step.isPress() && customersplace::isInFront()) SetForegroundWindow(GetShellWindow());
+    _mouse.inject(step);
 }
