@@ -105,8 +105,9 @@ void CustomersWindows::heedLostClicks() {
 }
 
 void CustomersWindows::askWhoTouched() {
-    // Nobody has clicked where nobody is.
-    if (_lastSign == 0 || _rights.isRefused()) return;
+    // Nobody has clicked where nobody is, and who is refused has no worse to expect: but they may be asked for
+    // again.
+    if (_lastSign == 0 || (_rights.isRefused() && !_rights.isAsked(consent::Question::Control))) return;
     // Whose hands those were before this process, nobody knows.
     LASTINPUTINFO last{sizeof last, 0};
     const bool isTouchedBefore = _lastSign < firstLook && GetLastInputInfo(&last) &&

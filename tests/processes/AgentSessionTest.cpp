@@ -253,6 +253,30 @@ TEST_CASE("The screen that a technician has opened is closed again, also when an
     CHECK(word.hasRefusedAnybody());
 }
 
+TEST_CASE("Who answers while the windows crash has not let anybody in by an older yes") {
+    const Reach reach;
+    const auto& client = reach.client;
+    reach.start();
+    reach.servers.tell("reach 1 Anna");
+    REQUIRE(customer::sees("system RemoteControlConnected Anna"));
+    customer::play("pause");
+    REQUIRE(customer::sees("ScreenSharingPaused Anna"));
+    customer::play("resume");
+    REQUIRE(customer::sees("ControlResumed Anna"));
+    reach.servers.tell("end 1");
+    REQUIRE(customer::sees("session over", customer::Place::Tray));
+    reach.servers.tell("visit 1 Anna");
+    REQUIRE(customer::sees("question RemoteControl Anna"));
+    const auto windows = client.waitForProcess("VeyradeskUi.exe");
+    kill(static_cast<pid_t>(windows), SIGKILL);
+    CustomerHand().click();
+    client.waitForProcess("VeyradeskUi.exe", windows);
+    REQUIRE(customer::sees("question RemoteControl Anna"));
+    reach.servers.tell("end 2");
+    reach.servers.tell("reach 1 Anna");
+    CHECK(customer::sees("ScreenSharingPaused Anna"));
+}
+
 TEST_CASE("Who has just closed the screen has a minute to come back, also where the agent crashes then") {
     const Reach reach;
     const auto& client = reach.client;
