@@ -53,6 +53,28 @@ struct Technician {
     }
 };
 
+// A window of one of the client's programs, which has the keyboard.
+class OwnWindow {
+public:
+    explicit OwnWindow(const std::string& program) : _program(built("tests/" + program)) {
+        std::filesystem::copy_file(built("tests/HungWindow"), _program,
+                                   std::filesystem::copy_options::overwrite_existing);
+        runOnHost(_program + " 0 0 200 200 > /dev/null 2>&1 &");
+        runOnHost("xdotool search --sync --onlyvisible --class hung windowfocus --sync 2> /dev/null");
+    }
+    ~OwnWindow() {
+        close();
+        std::filesystem::remove(_program);
+    }
+    OwnWindow(const OwnWindow&) = delete;
+    OwnWindow& operator=(const OwnWindow&) = delete;
+
+    void close() const { runOnHost("xdotool search --class hung windowkill 2> /dev/null || true"); }
+
+private:
+    const std::string _program;
+};
+
 std::string pointer() {
     return outputOf("xdotool getmouselocation | cut -d' ' -f1,2");
 }
@@ -313,12 +335,7 @@ TEST_CASE("Nothing that a technician does with the mouse reaches the client's ow
 TEST_CASE("Nobody takes the keyboard from who has to look up a password for the agent") {
     const TestMachine machine;
     const MachineScreen screen;
-    const auto tray = built("tests/VeyradeskUnattendedUi.exe");
-    std::filesystem::copy_file(built("tests/HungWindow"), tray,
-                               std::filesystem::copy_options::overwrite_existing);
-    runOnHost(tray + " 0 0 200 200 > /dev/null 2>&1 &");
-    constexpr auto search = "xdotool search --sync --onlyvisible --class hung ";
-    runOnHost(search + std::string("windowfocus --sync 2> /dev/null"));
+    const OwnWindow tray("VeyradeskUnattendedUi.exe");
     const Technician technician;
     REQUIRE(technician.server->Start());
     CustomerHand().moveMouse(-10, -10);
@@ -327,24 +344,18 @@ TEST_CASE("Nobody takes the keyboard from who has to look up a password for the 
     technician.mouse(Mouse::Press, Mouse::Left, 300, 300);
     std::this_thread::sleep_for(std::chrono::milliseconds(300));
     CHECK(pointer() == place);
-    runOnHost(search + std::string("windowkill"));
+    tray.close();
     technician.mouse(Mouse::Move, 0, 310, 310);
     CHECK(Installation::waitFor([&] {
         technician.mouse(Mouse::Move, 0, 310, 310);
         return pointer() == "x:310 y:310\n";
     }));
-    std::filesystem::remove(tray);
 }
 
 TEST_CASE("Where the technician clicks, the keyboard leaves the customer's own place") {
     const TestMachine machine;
     const MachineScreen screen;
-    const auto windows = built("tests/VeyradeskUi.exe");
-    std::filesystem::copy_file(built("tests/HungWindow"), windows,
-                               std::filesystem::copy_options::overwrite_existing);
-    runOnHost(windows + " 0 0 200 200 > /dev/null 2>&1 &");
-    constexpr auto search = "xdotool search --sync --onlyvisible --class hung ";
-    runOnHost(search + std::string("windowfocus --sync 2> /dev/null"));
+    const OwnWindow windows("VeyradeskUi.exe");
     // An on-screen keyboard: it never takes the keyboard itself.
     const platform::Screen desktop;
     const auto keys = xcb_generate_id(desktop.connection());
@@ -359,8 +370,6 @@ TEST_CASE("Where the technician clicks, the keyboard leaves the customer's own p
     REQUIRE(GetForegroundWindow() != GetShellWindow());
     technician.mouse(Mouse::Press, Mouse::Left, 350, 350);
     CHECK(Installation::waitFor([] { return GetForegroundWindow() == GetShellWindow(); }));
-    runOnHost(search + std::string("windowkill"));
-    std::filesystem::remove(windows);
 }
 
 TEST_CASE("A backlog loses moves that another one follows, and nothing else") {
