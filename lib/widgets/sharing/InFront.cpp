@@ -160,8 +160,10 @@ Reach reachOf(const QWidget& part) {
     WINDOWINFO own{sizeof(WINDOWINFO), {}, 0};
     if (!isLegible(window) || !GetWindowInfo(handleOf(window), &own)) return Reach::Nowhere;
     const auto& place = own.rcWindow;
-    const auto middle = QPoint(place.left, place.top) +
-                        part.mapTo(&window, part.rect().center()) * window.devicePixelRatioF();
+    const auto scale = window.devicePixelRatioF();
+    const QRect area(QPoint(place.left, place.top) + part.mapTo(&window, QPoint()) * scale,
+                     part.size() * scale);
+    const auto middle = area.center();
     if (!isOnScreen(middle) || middle.x() >= place.right || middle.y() >= place.bottom) return Reach::Nowhere;
     const HWND hit = WindowFromPoint({middle.x(), middle.y()});
     WINDOWINFO met{sizeof(WINDOWINFO), {}, 0};
@@ -169,8 +171,8 @@ Reach reachOf(const QWidget& part) {
     const bool isOwn = hit && GetWindowThreadProcessId(hit, &process) && process == GetCurrentProcessId() &&
                        GetWindowInfo(hit, &met) && isSame(met.rcWindow, place);
     // What lets clicks through hides it all the same, if it comes back again and again.
-    const RECT pixel{middle.x(), middle.y(), middle.x() + 1, middle.y() + 1};
-    return isOwn && !isCovered(window, By::WhatGivesWay, &pixel) ? Reach::There : Reach::ToACover;
+    const RECT all{area.left(), area.top(), area.right() + 1, area.bottom() + 1};
+    return isOwn && !isCovered(window, By::WhatGivesWay, &all) ? Reach::There : Reach::ToACover;
 }
 
 bool isWholeOnScreen(const QWidget& window) {
