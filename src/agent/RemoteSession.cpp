@@ -56,6 +56,8 @@ void RemoteSession::keepWord(bool hasEnded) {
             word.listen();
             hasEnded ? word.forget() : word.keepForNext();
         }
+        // Whoever types the next key has clicked nowhere else.
+        if (hasEnded) service::CustomersWindows::forgetFormer({});
         return;
     }
     _lastWord = std::make_unique<LastWord>(_host.queue, _host.params, [this] {

@@ -1,7 +1,9 @@
 #include <QClipboard>
+#include <QDragEnterEvent>
 #include <QElapsedTimer>
 #include <QFileDialog>
 #include <QMessageBox>
+#include <QMimeData>
 #include <QScreen>
 #include <QScrollBar>
 #include <QTcpServer>
@@ -260,6 +262,15 @@ TEST_CASE_METHOD(ChatFixture, "Return sends what was typed, without the blanks a
     type("keypad", Qt::Key_Enter, Qt::ShiftModifier | Qt::KeypadModifier);
     CHECK(sent == std::vector<std::string>{"hello", "one\ntwo", "keypad"});
     CHECK(input->toPlainText().isEmpty());
+}
+
+TEST_CASE_METHOD(ChatFixture, "nobody drops text into the chat, which would be sent as the customer's") {
+    QMimeData text;
+    text.setText("yes");
+    QDragEnterEvent drag({5, 5}, Qt::CopyAction, &text, Qt::LeftButton, {});
+    drag.setAccepted(true);
+    QApplication::sendEvent(find<QTextEdit>("userInput")->viewport(), &drag);
+    CHECK_FALSE(drag.isAccepted());
 }
 
 TEST_CASE_METHOD(ChatFixture, "a file's line follows it to every end") {

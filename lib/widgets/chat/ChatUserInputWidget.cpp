@@ -5,6 +5,7 @@
 #include <QAbstractTextDocumentLayout>
 #include <QCoreApplication>
 #include <QDir>
+#include <QDragEnterEvent>
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QMessageBox>
@@ -41,6 +42,9 @@ public:
     using QTextEdit::QTextEdit;
 
 protected:
+    // Technicians drag, too, and this is sent in the customer's name.
+    void dragEnterEvent(QDragEnterEvent* event) override { event->ignore(); }
+
     void insertFromMimeData(const QMimeData* source) override {
         const auto text = readablePart(source->text());
         QMimeData part;
