@@ -275,7 +275,7 @@ void takeSettings(const std::wstring& serviceName, const fs::path& staging, cons
     // The servers may have removed the agent that is there, which has not heard of it yet. This one is to
     // stay.
     if (fs::exists(folder / common::agentFile)) values[param::InstalledAnew.name] = "1";
-    // What they no longer say is over, too.
+    // Whatever the registry says.
     for (const auto* const flag : {&param::NoUpdate, &param::Offline}) values[flag->name] = "0";
     // What the registry said instead of the agent's file goes with that.
     auto registry = registryOf(fresh->getValue(param::CompanyId));
@@ -291,6 +291,12 @@ void takeSettings(const std::wstring& serviceName, const fs::path& staging, cons
     const auto copy = [&](const char* name) {
         auto path = text::toWide((staging / name).string());
         require(common::replaceFile(path, common::readOwnFile(folder / name)));
+        // What they no longer say is over. Texts tell who the agent is, too.
+        common::JsonFileParams file(path, access);
+        for (const auto* const row : param::Parameter::all()) {
+            if (row->isNumber() && row->isSetBy(param::Installer) && row->copied != param::Never)
+                file.removeValue(row->name);
+        }
         return path;
     };
     require(common::JsonFileParams(copy(common::agentFile), access).setValues(values));

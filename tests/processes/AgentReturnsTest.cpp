@@ -422,6 +422,16 @@ TEST_CASE("Who installs an agent again repairs it") {
     CHECK(startAndInstall());
     CHECK(reach.service.tell("devices").find("\n2 ") == std::string::npos);
 
+    const auto updatePeriod = [&] {
+        return parameterIn(reach.folder() / "unattended.json", "UpdatePeriodInM");
+    };
+    reach.service.tell(R"(give "UpdatePeriodInM":5)");
+    reach.install("1001");
+    REQUIRE(updatePeriod() == "5");
+    reach.service.tell("give");
+    reach.install("1001");
+    CHECK(updatePeriod().empty());
+
     // A package that is older than the agent only brings programs where one is lost.
     REQUIRE(reach.installs("1001", built("tools/next-updater.exe")));
     REQUIRE(reach.isBack());

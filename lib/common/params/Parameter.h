@@ -52,6 +52,7 @@ public:
     bool accepts(const std::string& value) const;
     // The one that a text begins with, as a stream reads it: the nearest that fits.
     static std::optional<std::int32_t> numberIn(const std::string& value);
+    bool isNumber() const { return _type == Type::Flag || _type == Type::Number; }
     bool isSetBy(By who) const { return (_by & who) != 0; }
 
     const char* const name;
