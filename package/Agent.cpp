@@ -87,7 +87,7 @@ common::MemoryParams read(const std::string& settings) {
         const auto it = document.FindMember(key);
         if (it == document.MemberEnd()) continue;
         const auto& value = it->value;
-        if (value.IsString()) params.setValue(key, value.GetString());
+        if (value.IsString()) params.setValue(key, {value.GetString(), value.GetStringLength()});
         if (value.IsInt()) params.setValue(key, std::to_string(value.GetInt()));
     }
     return params;
@@ -305,6 +305,9 @@ void takeSettings(const std::wstring& serviceName, const fs::path& staging, cons
     common::MemoryParams said;
     for (const auto& [key, value] : values) said.setValue(key, value);
     if (fs::exists(folder / mandatory)) require(common::MandatoryParams::write(said, copy(mandatory)));
+    // The process checker's own.
+    constexpr auto noted = "pc.json";
+    if (fs::exists(folder / noted)) copy(noted);
     // On a slow disk Windows has started it again by now. It would write its former settings back.
     if (!serviceName.empty()) stopForRestart(serviceName, folder);
     replacePrograms(staging, folder);

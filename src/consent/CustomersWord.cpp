@@ -68,8 +68,8 @@ bool CustomersWord::hasUnheardClick() const {
 
 std::optional<CustomersWord::Time> CustomersWord::lastToAnybody() const {
     std::optional<Time> latest;
-    for (const auto no : {No::Declined, No::Paused, No::Ended, No::ToSomebody, No::Leaving})
-        latest = std::max(latest, last(no));
+    for (const auto no : refusals)
+        if (no != No::Elsewhere) latest = std::max(latest, last(no));
     return latest;
 }
 

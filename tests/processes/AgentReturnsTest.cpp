@@ -431,6 +431,11 @@ TEST_CASE("Who installs an agent again repairs it") {
     reach.service.tell("give");
     reach.install("1001");
     CHECK(updatePeriod().empty());
+    // An address that only seems to be one.
+    const auto address = parameterIn(reach.folder() / "unattended.json", "WebsiteUrl");
+    reach.service.tell("give \"WebsiteUrl\":\"" + address + "\\u0000x\"");
+    CHECK_FALSE(reach.installs("1001"));
+    reach.service.tell("give");
 
     // A package that is older than the agent only brings programs where one is lost.
     REQUIRE(reach.installs("1001", built("tools/next-updater.exe")));

@@ -187,7 +187,7 @@ TEST_CASE("The agents hear of each no once, also before its user is signed out")
         heard.listen();
         return heard.hasRefusedAnybody();
     };
-    said.add(consent::No::ToSomebody);
+    said.add(GENERATE(consent::No::ToSomebody, consent::No::ToFiles));
     REQUIRE(Installation::waitFor(isHeard));
     // An agent that is installed later does, too.
     const auto next = agent.parent_path().parent_path() / "1002/appdata";
