@@ -85,6 +85,7 @@ TEST_CASE(
         location /other { return 307 https://127.0.0.1:)" +
                                    std::to_string(other.port()) + R"(/tell; }
         location /other-host { return 302 //localhost:PORT/tell; }
+        location /plain { return 302 http://127.0.0.1:1/tell; }
         location /mail { return 302 mailto:somebody; }
         location /round { return 302 /round; }
         absolute_redirect off;
@@ -100,6 +101,7 @@ TEST_CASE(
     CHECK(follow("/after/post").body == "GET /tell API-KEY secret");
     CHECK(follow("/other").body == "POST /tell ");
     CHECK(follow("/other-host").body == "POST /tell ");
+    CHECK(follow("/plain").status == 302);
     CHECK(follow("/mail").status == 302);
     CHECK(follow("/round").status == 302);
     // Also after it has been elsewhere.

@@ -146,7 +146,8 @@ bool AsyncHTTPConnection::follow(Task& task, const HTTPExchange::Result& result)
     const auto location = result.response->GetHeader("Location");
     if (!isRedirect || location.empty() || task.request->redirectsLeft == 0) return false;
     const auto to = ResolveLocation(task.url, location);
-    if (!to) return false;
+    // Who has asked over TLS believes the answer.
+    if (!to || (task.url.scheme == "https" && to->scheme != "https")) return false;
     if (result.status == HTTPStatusCode::SeeOther) {
         if (!common::equalsIgnoringCase(task.request->method, "HEAD")) task.request->method = "GET";
         task.request->body = {};
