@@ -75,7 +75,7 @@ bool ApplicationBundle::followUser() {
     const auto session = activeSessionId();
     if (session == noSession) {
         // Somebody else has signed in at the logon screen.
-        if (_params.isSomebodyElses(_activeSessionId)) {
+        if (_params.isSomebodyElses(common::wts::GetSessionDomainAndUserName(_activeSessionId))) {
             killUiComponent();
             killMainComponent();
             _activeSessionId = noSession;

@@ -20,14 +20,14 @@ DWORD HelperParams::findSession() const {
     if (remote != common::wts::noSession) return remote;
     const auto console = find(true);
     const bool isFree = common::wts::GetSessionUserName(console).empty();
-    return isSomebodyElses(console) || (isFree && common::wts::IsSignedIn(user)) ? common::wts::noSession
-                                                                                 : console;
+    return isSomebodyElses(common::wts::GetSessionDomainAndUserName(console)) ||
+                   (isFree && common::wts::IsSignedIn(user))
+               ? common::wts::noSession
+               : console;
 }
 
-bool HelperParams::isSomebodyElses(DWORD session) const {
-    if (getWtsRdpMode() != RdpMode::RemoteDesktop) return false;
-    const auto there = common::wts::GetSessionDomainAndUserName(session);
-    return !there.empty() && there != getWtsStartingUsername();
+bool HelperParams::isSomebodyElses(const std::wstring& user) const {
+    return getWtsRdpMode() == RdpMode::RemoteDesktop && !user.empty() && user != getWtsStartingUsername();
 }
 
 DWORD HelperParams::getWtsStartingSessionId() const {

@@ -21,8 +21,8 @@ public:
     // are signed in nowhere, such as after a restart. common::wts::noSession while there is none; ask again
     // in a second.
     DWORD findSession() const;
-    // Whether it must not be there, or no longer.
-    bool isSomebodyElses(DWORD session) const;
+    // Whether it has no business at the screen of that one, domain\user.
+    bool isSomebodyElses(const std::wstring& user) const;
 
     DWORD getWtsStartingSessionId() const;
     void setWtsStartingSessionId(DWORD sessionId);

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "common/params/MainFile.h"
+#include "common/params/Parameters.h"
 #include "session/SignFile.h"
 #include "system/AgentPrograms.h"
 #include "system/Sessions.h"
@@ -70,15 +71,19 @@ void LastWord::look() {
     const auto others = helper::findNeighbours();
     _others.insert(others.begin(), others.end());
     // Who is helped in a client of their own may touch nothing for long, and is still there.
-    const auto isNoAgents = [](const std::filesystem::path& folder) {
+    const auto isCustomers = [](const std::filesystem::path& folder) {
         std::error_code missing;
-        return !exists(folder / common::agentFile, missing);
+        return !exists(folder / common::agentFile, missing) ||
+               common::openMainFile(folder / common::sessionFile, common::IParams::AccessLevel::ReadOnly)
+                   ->getBool(param::Offline, false);
     };
-    if (hasGone() && helper::findAnswering(others, isNoAgents).empty()) forget();
+    if (!helper::findAnswering(others, isCustomers).empty()) _lastHelped = GetTickCount64();
+    if (hasGone()) forget();
 }
 
 bool LastWord::hasGone() const {
-    if (std::chrono::milliseconds(GetTickCount64() - _lastTouch()) < longestRest) return false;
+    const auto lastThere = std::max(_lastTouch(), _lastHelped);
+    if (std::chrono::milliseconds(GetTickCount64() - lastThere) < longestRest) return false;
     // Not everybody says no by mouse or keys. One from the future says nothing.
     const auto no = _word.lastNo();
     const auto now = CustomersWord::Time::clock::now();

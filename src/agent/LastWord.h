@@ -42,6 +42,8 @@ private:
     // The folders of all that have been there. What the customer says to windows whose other processes have
     // been ended, nobody tells, and these windows soon end, too.
     std::set<std::filesystem::path> _others;
+    // When another client was last at work for somebody here, in ticks.
+    std::uint64_t _lastHelped = 0;
     // Ends the watch with the object.
     const std::shared_ptr<void> _life = std::make_shared<int>();
 };

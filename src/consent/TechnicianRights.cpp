@@ -146,7 +146,7 @@ void TechnicianRights::setCustomer(const std::string& user, bool isAway) {
     const bool wasAway = std::exchange(_isCustomerAway, isAway);
     if ((isAway && !wasAway) || (user != customer() && !customer().empty())) _isOpenedUnattended = false;
     // They are there by now.
-    if (wasAway && !isAway && stands(Obstacle::Unasked)) distrustSilence();
+    if (!isAway && stands(Obstacle::Unasked)) distrustSilence();
     // Nobody is there to confirm it.
     if (isAway && stands(Obstacle::Leaving)) {
         say(No::Paused);

@@ -134,8 +134,7 @@ void CustomersWindows::setLinked(bool areLinked) {
 void CustomersWindows::hear() {
     if (!_areLinked) return;
     if (_haveMet) noteSign();
-    // What was clicked while they hung comes first.
-    if (std::exchange(_silence, 0) >= longestSilence) _signs = 0;
+    _silence = 0;
     if (++_signs == signsToPause) look();
 }
 
@@ -160,7 +159,11 @@ void CustomersWindows::hearQuestions(bool areOpen, std::int64_t since) {
 }
 
 void CustomersWindows::watch() {
-    if (_areLinked && ++_silence == longestSilence) look();
+    if (_areLinked && ++_silence == longestSilence) {
+        // What is clicked while they hang comes first.
+        _signs = 0;
+        look();
+    }
     if (_silence == longestHang) _onHanging();
     // Who comes back needs them again. Somebody may have ended the desktop's program, and not who sits there.
     const auto lastTouch = _hand.GetLastLocalTick(), now = GetTickCount64();
@@ -188,7 +191,7 @@ void CustomersWindows::watch() {
 
 void CustomersWindows::look() {
     const bool isUserAway = _logonScreen.isUserAway();
-    const bool areThere = !_areNeeded || (_signs >= signsToPause && _silence < longestSilence);
+    const bool areThere = !_areNeeded || _signs >= signsToPause;
     // Before they are back: nobody is to work in front of them for a moment.
     _rights.set(Obstacle::NoWindows, !areThere);
     _rights.setCustomer(text::toUtf8(common::wts::GetServedUserName()), isUserAway);

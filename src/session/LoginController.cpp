@@ -7,6 +7,7 @@
 #include "common/SystemError.h"
 #include "session/CtrlAltDel.h"
 #include "system/Commands.h"
+#include "system/HelperParams.h"
 #include "system/SessionProcesses.h"
 #include "system/SessionStore.h"
 #include "system/Sessions.h"
@@ -328,11 +329,14 @@ void LoginController::onSessionControllerDone(const common::AttendedStopReason& 
     _isHelped = false;
     // Its user may have taken their password back since.
     if (!canOpen() && !_screen.isLent() && !_hasSignedIn) return;
-    // Nobody may be left soon who would do it.
-    if (reason.type == common::AttendedStopReasonType::ProcessCheckerInitiatedStop) _screen.close();
+    using Type = common::AttendedStopReasonType;
+    // Nobody may be left soon who would do it, also where the restart does not come about.
+    if (reason.type == Type::ProcessCheckerInitiatedStop || reason.type == Type::AgentRebootRequest ||
+        reason.type == Type::CustomerReboot)
+        _screen.close();
     // Whoever takes the computer over finds neither a former technician's key nor a screen that he has
     // opened.
-    const bool isTakenOver = reason.type == common::AttendedStopReasonType::ForcedSessionTakeover;
+    const bool isTakenOver = reason.type == Type::ForcedSessionTakeover;
     if (!reason.cleanupNecessary && !isTakenOver)
         return _logger.info("Reason is not a cleanup reason: %s", common::toString(reason.type));
     if (hasKeyCredentials()) forgetKeyCredentials();
@@ -374,7 +378,7 @@ void LoginController::retrieveCredentials(const std::shared_ptr<EncryptedString>
 }
 
 void LoginController::onSessionControllerInjectV4Credentials() {
-    if (!mayOpen() || !isKeyTheirs() || !isUserAway(common::util::getConsoleLogonState())) {
+    if (!mayOpen() || !isKeyOfUse() || !isUserAway(common::util::getConsoleLogonState())) {
         // Who has just locked the screen may only be leaving.
         if (!std::exchange(_isRestAwaited, true)) {
             _worker.queue().push(
@@ -445,13 +449,16 @@ bool LoginController::checkProvider() {
     return std::exchange(_isProviderAvailable, state == Available) != _isProviderAvailable;
 }
 
-// A colleague who takes over sends their own.
-bool LoginController::isKeyTheirs() const {
-    return hasKeyCredentials() && _safeStore.getValue(credentialsStoredKey) == _rights.technician();
+// A colleague who takes over sends their own. Who is helped at a remote desktop has no business at the screen
+// of others.
+bool LoginController::isKeyOfUse() const {
+    const auto user = readKeyCredential(domainKey) + L'\\' + readKeyCredential(userKey);
+    return hasKeyCredentials() && _safeStore.getValue(credentialsStoredKey) == _rights.technician() &&
+           !helper::HelperParams(_params).isSomebodyElses(user);
 }
 
 void LoginController::tellAvailability() {
-    if (!_isProviderAvailable || !isKeyTheirs() || !isLogonScreenShown()) return;
+    if (!_isProviderAvailable || !isKeyOfUse() || !isLogonScreenShown()) return;
     _session.sendVDKV4AutoLoginAvailable(readKeyCredential(domainKey), readKeyCredential(userKey));
 }
 

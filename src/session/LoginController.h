@@ -95,7 +95,7 @@ private:
     bool canOpen() const { return hasKeyCredentials() || !_credentials.all().empty(); }
 
     // With a key.
-    bool isKeyTheirs() const;
+    bool isKeyOfUse() const;
     bool hasKeyCredentials() const { return _safeStore.hasValue("VDKV4CredentialsStored"); }
     void retrieveCredentials(const std::shared_ptr<EncryptedString>& key, const std::string& sender);
     void keepKeyCredentials(const SignIn& credentials, const std::string& sender);

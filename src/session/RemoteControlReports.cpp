@@ -45,7 +45,8 @@ void ServiceApplication::addRemoteControlReports() {
         const auto now = std::chrono::steady_clock::now();
         if (isUnderWay || (now < _nextCtrlAltDel && !_customersWindows.isUserAway())) return;
         _nextCtrlAltDel = now + ctrlAltDelRest;
-        _ctrlAltDel = std::async(std::launch::async, injectCtrlAltDel, std::cref(_params), true);
+        const bool isAtConsole = !common::wts::IsRdpSession(common::wts::GetServedSession());
+        _ctrlAltDel = std::async(std::launch::async, injectCtrlAltDel, std::cref(_params), isAtConsole);
         _taskQueue->push(
             [this](bool& runAgain, std::uint32_t) {
                 using namespace common::wts;

@@ -134,12 +134,6 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _crashCollector(params),
       _processCheckerEnd(scheduler.mainLoop(), [this] { onProcessCheckerLost(); }),
       _obedience(*_taskQueue, _rights) {
-    // At an agent's, whoever is there when a session begins.
-    if (host == SessionHost::Own) {
-        // Where a helped user's files have come along, only the process checker knows whose they are.
-        const auto user = params.getValue(param::WtsStartingUsername);
-        _rights.setFirstCustomer(user.empty() ? params.getValue(param::StartedBy) : user);
-    }
     _processManager->start({});
     reportStart();
     setProxyHandlers(*environment->networkFactory()->GetNetworkConnectivity());
@@ -260,6 +254,12 @@ bool ServiceApplication::start() {
         _logger.info("The customer may not have begun this session: whoever comes needs a yes");
         _rights.welcomeNobody();
     }
+    // At an agent's, whoever is there when a session begins.
+    if (!_sessionParams.isSessionFromUA()) {
+        // Where a helped user's files have come along, only the process checker knows whose they are.
+        const auto user = _params.getValue(param::WtsStartingUsername);
+        _rights.setFirstCustomer(user.empty() ? _params.getValue(param::StartedBy) : user);
+    }
 
     // Whatever else stands in the file is no way back: the service is asked for one.
     const bool hasSession =
@@ -315,9 +315,12 @@ bool ServiceApplication::isWanted() {
             return no != No::Elsewhere && said && now - *said < consent::longestRest;
         });
     };
-    const auto agents = common::util::findAgents();
+    const auto found = common::util::findAgents();
+    helper::Paths agents(found.begin(), found.end());
+    // Who has ended a session here, and types the next key, wants that one.
+    agents.erase(common::util::getModuleDirectory());
     return !_customersWindows.isUserAway() && !lastRefusal().isYoungerThan(consent::longestRest) &&
-           helper::findAnswering({agents.begin(), agents.end()}, hasRefused).empty();
+           helper::findAnswering(agents, hasRefused).empty();
 }
 
 // Where there is another client, its customer may have stopped a technician there, who could come here next,

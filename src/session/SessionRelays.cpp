@@ -88,8 +88,6 @@ SessionController::State SessionController::showChatMessage(ChatLog::ChatMessage
 
 SessionController::State SessionController::showHistory() {
     _chat.sendHistory(_rights.customer());
-    // Who has just signed in may find a pause that somebody else has made.
-    if (_rights.stands(Obstacle::Paused)) tellAccess();
     askCustomer();
     if (_machine.state() == State::Halted) askForPassword();
     return _machine.state();

@@ -1,6 +1,7 @@
 #include "agent/LastWord.h"
 
 #include <chrono>
+#include <fstream>
 #include <optional>
 
 #include <catch2/catch.hpp>
@@ -28,14 +29,23 @@ TEST_CASE(
     REQUIRE(word.keepRoom());
     word.forget();
     const bool isHere = GENERATE(true, false);
-    const auto [age, rest, isHelped, isKept] =
-        GENERATE(table<std::chrono::seconds, std::chrono::seconds, bool, bool>({{9min, 1h, false, true},
-                                                                                {1h, 1h, false, false},
-                                                                                {1h, 9min, false, true},
-                                                                                {1h, 1h, true, true}}));
     // By another client, and they only watch.
+    enum Help { None, There, JustGone, OwnApplication };
+    const auto [age, rest, help, isKept] = GENERATE(
+        table<std::chrono::seconds, std::chrono::seconds, Help, bool>({{9min, 1h, None, true},
+                                                                       {1h, 1h, None, false},
+                                                                       {1h, 9min, None, true},
+                                                                       {1h, 1h, There, true},
+                                                                       {1h, 1h, JustGone, true},
+                                                                       {1h, 1h, OwnApplication, true}}));
     std::optional<OtherClient> client;
-    if (isHelped) client.emplace(platform.folder() / "client");
+    if (help != None) client.emplace(platform.folder() / "client");
+    if (help == OwnApplication) {
+        const auto folder = client->program.parent_path();
+        std::ofstream(folder / "mandatory.json") << R"({"Salt":"own"})";
+        std::ofstream(folder / "params.json") << R"({"Salt":"own","Offline":"1"})";
+        std::ofstream(folder / "unattended.json") << "{}";
+    }
     // By a way that touches neither mouse nor keys: nothing has touched them here.
     const auto said = CustomersWord::Time::clock::now() - age;
     if (isHere) consent::Noes().add(No::Paused, said);
@@ -43,6 +53,7 @@ TEST_CASE(
     solvane::unattended::LastWord last(*queue, values, [&] { return lastTouch; });
     // While it waits for the next session.
     if (!isHere) consent::Noes().add(No::Elsewhere, said);
+    if (help == JustGone) client.reset();
     last.heedOthers();
     CHECK(word.hasRefusedAnybody() == isKept);
     word.forget();

@@ -437,10 +437,19 @@ TEST_CASE("The customer's own application has sessions by their key, and no link
     customer::play("allow");
     reach.servers.tell("pick-up 1 Anna");
     CHECK(reach.reaches("Hello!"));
+    customer::play("pause");
+    REQUIRE(customer::sees("ScreenSharingPaused Anna"));
     reach.servers.tell("end 1");
     CHECK(customer::sees("session over", customer::Place::Tray));
     CHECK(Installation::waitFor([&] { return reach.servers.links().empty(); }));
     CHECK_FALSE(contains(client.log("VeyradeskCustomerAttendedApp.exe"), "654321"));
+    // Who types the next one wants to be helped.
+    reach.servers.tell("open 123456");
+    customer::play("join 123456", customer::Place::Tray);
+    REQUIRE(reach.shows("customers", "2 arrived"));
+    reach.servers.tell("pick-up 2 Ben");
+    CHECK(customer::sees("RemoteControlConnected Ben"));
+    CHECK_FALSE(contains(customer::play("look"), "question"));
 }
 
 TEST_CASE("Who has installed the customer's own application is asked when another user has begun a session") {

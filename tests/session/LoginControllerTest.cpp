@@ -10,6 +10,8 @@
 #include "session/TestSession.h"
 #include "support/Installation.h"
 #include "support/LogCapture.h"
+#include "system/HelperParams.h"
+#include "text/Base64.h"
 
 using namespace testsession;
 using Change = common::SessionChangeEvent;
@@ -150,6 +152,12 @@ TEST_CASE("An open screen is locked, whatever has become of the session and its 
         CHECK_FALSE(test.isLockedAfter(200));
         test.happens(Change::Unlocked);
     }
+    SECTION("Nobody is left after a restart that does not come about") {
+        test.happens(Change::Unlocked);
+        const auto reason = GENERATE(StopType::AgentRebootRequest, StopType::CustomerReboot);
+        test.session->notify(&Client::onSessionControllerDone, common::AttendedStopReason(reason));
+        CHECK(test.isLockedAfter(1));
+    }
     CHECK(test.isLockedAfter(45));
     // Whoever signs in then has come to the computer.
     test.happens(Change::Locked);
@@ -243,6 +251,26 @@ TEST_CASE("A stored sign-in opens nothing that somebody has closed since the ses
     test.happens(Change::Unlocked);
     restarts();
     CHECK_FALSE(isUsedAtPickUp());
+}
+
+TEST_CASE("A client that was begun in a remote desktop signs in nobody but its own user") {
+    AwayUser test;
+    REQUIRE(platform::signOut(platform::consoleSession()->id));
+    test.values.setValue(param::WtsStartingUsername, "VM\\carl");
+    const auto mode =
+        GENERATE(helper::HelperParams::RdpMode::RemoteDesktop, helper::HelperParams::RdpMode::Console);
+    helper::HelperParams(test.values).setWtsRdpMode(mode);
+    test.start();
+    test.safeStore->setValue("VDKV4Domain", common::util::base64Encode(L"VM"));
+    test.safeStore->setValue("VDKV4CredentialsStored", test.rights->technician());
+    const auto isSignedIn = [&](const wchar_t* user) {
+        const auto former = test.log.find("Initiating autologin").size();
+        test.safeStore->setValue("VDKV4Username", common::util::base64Encode(user));
+        test.session->notify(&Client::onSessionControllerInjectV4Credentials);
+        return test.log.find("Initiating autologin").size() > former;
+    };
+    CHECK(isSignedIn(L"ben") == (mode == helper::HelperParams::RdpMode::Console));
+    CHECK(isSignedIn(L"carl"));
 }
 
 TEST_CASE("Who knows one password waits as long as others when they guess the next one") {

@@ -1,6 +1,7 @@
 #include "screen/input/CustomersPlace.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "common/Folders.h"
 #include "screen/display/Window.h"
@@ -17,9 +18,11 @@ bool isOurs(HWND window) {
     // The windows of this process only show what the technician paints.
     if (process == GetCurrentProcessId()) return false;
     using helper::ApplicationType;
+    constexpr ApplicationType kinds[] = {ApplicationType::AttendedUi, ApplicationType::UnattendedUi,
+                                         ApplicationType::CustomerAttendedAppUi};
     return common::util::isOwnProgram(common::wts::GetProcessImagePath(process)) ||
-           helper::isNeighbour(process, ApplicationType::AttendedUi) ||
-           helper::isNeighbour(process, ApplicationType::UnattendedUi);
+           std::any_of(std::begin(kinds), std::end(kinds),
+                       [process](auto kind) { return helper::isNeighbour(process, kind); });
 }
 
 } // namespace

@@ -33,6 +33,7 @@ void PermissionDialog::createPermissionQuestion(const QString& text, const std::
     const auto agent = nameOf(agentName);
     const auto arrival = tr("QMSG_UNATTENDED_START_RC_PERMISSION_TITLE");
     _buttonBox = createQuestion(text, agent.isEmpty() ? QString() : fill(arrival, {quote(agent)}));
+    _buttonBox->installEventFilter(this);
 }
 
 QPushButton* PermissionDialog::addButton(const QString& text, QDialogButtonBox::ButtonRole role) {
@@ -58,8 +59,6 @@ void PermissionDialog::showEvent(QShowEvent* event) {
     // It may come back after somebody has put it aside.
     runTime();
     Dialog::showEvent(event);
-    // The button box has just made one the default.
-    for (auto* const button : findChildren<QPushButton*>()) button->setDefault(false);
 }
 
 void PermissionDialog::keyPressEvent(QKeyEvent* event) {
@@ -70,6 +69,8 @@ void PermissionDialog::keyPressEvent(QKeyEvent* event) {
 
 bool PermissionDialog::eventFilter(QObject* watched, QEvent* event) {
     const auto type = event->type();
+    // It would make the yes the default, and the system may put the mouse there.
+    if (watched == _buttonBox && type == QEvent::Show) return true;
     // Where a press comes too early to count, its release still tells that somebody is there.
     if (type == QEvent::KeyPress || type == QEvent::KeyRelease || type == QEvent::MouseButtonPress ||
         type == QEvent::NonClientAreaMouseButtonPress) {
