@@ -14,6 +14,7 @@
 #include "system/SessionQuery.h"
 #include "system/Sessions.h"
 #include "system/SignCertificate.h"
+#include "system/Users.h"
 #include "text/Text.h"
 
 namespace helper {
@@ -57,15 +58,8 @@ std::optional<Account> accountOf(HANDLE process) {
 
 // Nobody while the session waits for a user.
 std::optional<Account> userOf(DWORD session) {
-    const auto name = common::wts::GetSessionDomainAndUserName(session);
-    SID user{};
-    std::wstring domain(256, L'\0');
-    DWORD size = sizeof(user), length = static_cast<DWORD>(domain.size());
-    SID_NAME_USE use = SidTypeUnknown;
-    if (name.empty() ||
-        !LookupAccountNameW(nullptr, name.c_str(), &user, &size, domain.data(), &length, &use))
-        return std::nullopt;
-    return Account{user, session, false};
+    const auto user = common::util::findUser(common::wts::GetSessionDomainAndUserName(session));
+    return user ? std::optional(Account{*user, session, false}) : std::nullopt;
 }
 
 bool isServed(const Account& peer, const Account& own) {

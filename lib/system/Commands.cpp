@@ -8,6 +8,7 @@
 #include "system/Computer.h"
 #include "system/ProgramStart.h"
 #include "system/SessionProcesses.h"
+#include "system/Sessions.h"
 #include "text/Text.h"
 
 namespace common::util {
@@ -66,8 +67,7 @@ bool executeCommand(const std::wstring& commandLine, std::chrono::milliseconds l
 bool executeCommandInActiveSession(const std::wstring& commandLine, std::chrono::milliseconds limit) {
     return execute("common::util::executeCommandInActiveSession", commandLine, limit,
                    [&](PROCESS_INFORMATION& information) {
-                       return wts::CreateProcessInSession(WTSGetActiveConsoleSessionId(), commandLine,
-                                                          information);
+                       return wts::CreateProcessInSession(wts::GetServedSession(), commandLine, information);
                    });
 }
 

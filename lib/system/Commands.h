@@ -18,7 +18,7 @@ std::string maskedCommand(const std::wstring& commandLine);
 // limit is ended.
 constexpr std::chrono::seconds longestCommand{5};
 bool executeCommand(const std::wstring& commandLine, std::chrono::milliseconds limit = longestCommand);
-// On the desktop of whoever uses the computer's own screen, as the system account.
+// On the desktop of whom this process serves, as the system account.
 bool executeCommandInActiveSession(const std::wstring& commandLine,
                                    std::chrono::milliseconds limit = longestCommand);
 

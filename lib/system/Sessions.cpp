@@ -4,6 +4,7 @@
 
 #include "system/SessionProcesses.h"
 #include "system/SessionQuery.h"
+#include "system/Users.h"
 #include "text/IgnoreCase.h"
 #include "text/Text.h"
 
@@ -42,7 +43,8 @@ std::uint64_t GetLastRemoteTick() {
 
 bool IsAtRemoteDesktop(const std::wstring& userName) {
     const auto names = GetRemoteUserNames();
-    return std::find(names.begin(), names.end(), userName) != names.end();
+    return std::any_of(names.begin(), names.end(),
+                       [&](const auto& name) { return util::isSameUser(name, userName); });
 }
 
 bool IsSignedIn(const std::wstring& userName) {

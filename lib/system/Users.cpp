@@ -1,5 +1,7 @@
 #include "system/Users.h"
 
+#include <cwchar>
+
 #include "common/ScopedHandle.h"
 #include "common/logging/Logger.h"
 #include "system/SessionProcesses.h"
@@ -125,6 +127,26 @@ void splitUserName(std::string_view fullName, std::wstring& domain, std::wstring
         use == SidTypeUser) {
         domain = found.substr(0, length);
     }
+}
+
+std::optional<SID> findUser(std::wstring name) {
+    // The computer's own.
+    for (const auto* const here : {L".\\", L"\\"})
+        if (name.rfind(here, 0) == 0) name.erase(0, std::wcslen(here));
+    SID user{};
+    std::wstring domain(256, L'\0');
+    DWORD size = sizeof(user), length = static_cast<DWORD>(domain.size());
+    SID_NAME_USE use = SidTypeUnknown;
+    if (name.empty() ||
+        !LookupAccountNameW(nullptr, name.c_str(), &user, &size, domain.data(), &length, &use))
+        return std::nullopt;
+    return user;
+}
+
+bool isSameUser(const std::wstring& one, const std::wstring& other) {
+    if (one == other) return true;
+    auto user = findUser(one), otherUser = findUser(other);
+    return user && otherUser && EqualSid(&*user, &*otherUser);
 }
 
 std::unique_ptr<SECURITY_DESCRIPTOR> makeSecurityAttributes(const SID_IDENTIFIER_AUTHORITY& authority) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -35,6 +36,10 @@ bool isElevated();
 
 // From domain\account or account@domain. An account alone gets the domain that the system finds it in.
 void splitUserName(std::string_view fullName, std::wstring& domain, std::wstring& account);
+
+// By a name as people type it, domain\user or the user alone.
+std::optional<SID> findUser(std::wstring name);
+bool isSameUser(const std::wstring& one, const std::wstring& other);
 
 // Lets only LocalSystem open a named object, given the NT authority. Null on a failure.
 std::unique_ptr<SECURITY_DESCRIPTOR> makeSecurityAttributes(const SID_IDENTIFIER_AUTHORITY& authority);

@@ -359,7 +359,7 @@ void ProcessCheckerApplication::keepUiRunning() {
     // Whoever has just signed in gets a desktop soon. Anything else would only fail again.
     const bool isArriving = _lastSessionChange == SessionChangeEvent::SignedIn ||
                             _lastSessionChange == SessionChangeEvent::Unlocked;
-    _uiKeepAlive = isArriving && !common::wts::HasDesktop(WTSGetActiveConsoleSessionId());
+    _uiKeepAlive = isArriving && !common::wts::HasDesktop(_bundle.activeSessionId());
 }
 
 bool ProcessCheckerApplication::watchMediaCreation(int polls) {

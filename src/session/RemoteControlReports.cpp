@@ -4,6 +4,7 @@
 #include "session/CtrlAltDel.h"
 #include "session/ServiceApplication.h"
 #include "system/SessionProcesses.h"
+#include "system/Sessions.h"
 
 namespace solvane::service {
 
@@ -45,16 +46,14 @@ void ServiceApplication::addRemoteControlReports() {
         const auto now = std::chrono::steady_clock::now();
         if (isUnderWay || (now < _nextCtrlAltDel && !_customersWindows.isUserAway())) return;
         _nextCtrlAltDel = now + ctrlAltDelRest;
-        const bool isAtConsole = !common::wts::IsRdpSession(common::wts::GetServedSession());
-        _ctrlAltDel = std::async(std::launch::async, injectCtrlAltDel, std::cref(_params), isAtConsole);
+        _ctrlAltDel = std::async(std::launch::async, injectCtrlAltDel, std::cref(_params), true);
         _taskQueue->push(
             [this](bool& runAgain, std::uint32_t) {
                 using namespace common::wts;
                 // Who locks the screen there has gone.
-                runAgain =
-                    !_customersWindows.isUserAway() &&
-                    (_ctrlAltDel.wait_for(0s) != std::future_status::ready ||
-                     FindProcessInSession(WTSGetActiveConsoleSessionId(), L"LogonUI.exe") != noProcess);
+                runAgain = !_customersWindows.isUserAway() &&
+                           (_ctrlAltDel.wait_for(0s) != std::future_status::ready ||
+                            FindProcessInSession(GetServedSession(), L"LogonUI.exe") != noProcess);
                 if (runAgain) _nextCtrlAltDel = std::chrono::steady_clock::now() + ctrlAltDelRest;
             },
             1000);

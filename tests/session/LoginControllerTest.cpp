@@ -12,6 +12,7 @@
 #include "support/LogCapture.h"
 #include "system/HelperParams.h"
 #include "text/Base64.h"
+#include "text/Text.h"
 
 using namespace testsession;
 using Change = common::SessionChangeEvent;
@@ -256,12 +257,13 @@ TEST_CASE("A stored sign-in opens nothing that somebody has closed since the ses
 TEST_CASE("A client that was begun in a remote desktop signs in nobody but its own user") {
     AwayUser test;
     REQUIRE(platform::signOut(platform::consoleSession()->id));
-    test.values.setValue(param::WtsStartingUsername, "VM\\carl");
+    const auto domain = platform::putAccount(L"carl", false).domain;
+    test.values.setValue(param::WtsStartingUsername, text::toUtf8(domain) + "\\carl");
     const auto mode =
         GENERATE(helper::HelperParams::RdpMode::RemoteDesktop, helper::HelperParams::RdpMode::Console);
     helper::HelperParams(test.values).setWtsRdpMode(mode);
     test.start();
-    test.safeStore->setValue("VDKV4Domain", common::util::base64Encode(L"VM"));
+    test.safeStore->setValue("VDKV4Domain", common::util::base64Encode(domain));
     test.safeStore->setValue("VDKV4CredentialsStored", test.rights->technician());
     const auto isSignedIn = [&](const wchar_t* user) {
         const auto former = test.log.find("Initiating autologin").size();
@@ -270,7 +272,8 @@ TEST_CASE("A client that was begun in a remote desktop signs in nobody but its o
         return test.log.find("Initiating autologin").size() > former;
     };
     CHECK(isSignedIn(L"ben") == (mode == helper::HelperParams::RdpMode::Console));
-    CHECK(isSignedIn(L"carl"));
+    // Technicians type names in many ways.
+    CHECK(isSignedIn(GENERATE(L"carl", L"Carl")));
 }
 
 TEST_CASE("Who knows one password waits as long as others when they guess the next one") {
