@@ -166,7 +166,10 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change, bool i
     if (isOpened) {
         _isChecking = _isProviderAvailable = false;
         if (_screen.isTouched()) _rights.setOpenedUnattended(false);
-        if (_isHelped) _screen.keepOpen(longestBeginning);
+        // Who has just been there is asked, and the question's time begins once they have gone.
+        if (_isHelped)
+            _screen.keepOpen(isUntouchedFor(longestReturn) ? longestBeginning
+                                                           : longestBeginning + longestReturn);
     } else if (change != SessionChangeEvent::ChangeSession && hasKeyCredentials()) {
         // Without credentials there is nothing to wait for.
         startCheckingProvider();

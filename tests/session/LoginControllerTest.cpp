@@ -153,6 +153,12 @@ TEST_CASE("An open screen is locked, whatever has become of the session and its 
         CHECK_FALSE(test.isLockedAfter(200));
         test.happens(Change::Unlocked);
     }
+    SECTION("Who has just been there has time for the question") {
+        test.safeStore->setValue(LoginController::lastTouchKey, std::to_string(GetTickCount64() - 1));
+        test.session->notify(&Client::onSessionControllerPickedUp);
+        test.happens(Change::Unlocked);
+        CHECK_FALSE(test.isLockedAfter(90));
+    }
     SECTION("Nobody is left after a restart that does not come about") {
         test.happens(Change::Unlocked);
         const auto reason = GENERATE(StopType::AgentRebootRequest, StopType::CustomerReboot);
