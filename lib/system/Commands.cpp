@@ -67,7 +67,11 @@ bool executeCommand(const std::wstring& commandLine, std::chrono::milliseconds l
 bool executeCommandInActiveSession(const std::wstring& commandLine, std::chrono::milliseconds limit) {
     return execute("common::util::executeCommandInActiveSession", commandLine, limit,
                    [&](PROCESS_INFORMATION& information) {
-                       return wts::CreateProcessInSession(wts::GetServedSession(), commandLine, information);
+                       const auto console = WTSGetActiveConsoleSessionId();
+                       // Whom this process serves may have left the screen to others, who have no part in it.
+                       return wts::GetServedSession() == console
+                                  ? wts::CreateProcessInSession(console, commandLine, information)
+                                  : startProgram(programOf(commandLine), {commandLine}, information);
                    });
 }
 
