@@ -16,7 +16,8 @@ namespace solvane::unattended {
 
 // Lives between two sessions, and keeps what the customer has said in the first for the next one, whoever
 // begins that. So it is until they have gone: nobody has touched mouse or keys for ten minutes, here or from
-// another computer. A closed screen says nothing, since others can close it, too. Lives on the main thread.
+// another computer, nor been helped by another client. A closed screen says nothing, since others can close
+// it, too. Lives on the main thread.
 class LastWord {
 public:
     // The queue must outlive the object. `lastTouch` says when they were last there, in ticks.
