@@ -404,12 +404,11 @@ void AppletUiProvider::giveTimeToRead(std::chrono::milliseconds time) {
 
 // What the customer has just said is seen before anybody answers.
 void AppletUiProvider::togglePause() {
-    // A click that was on its way to what lay there before takes no pause back, nor does who clicks on there.
+    // A click that was on its way to what lay there before takes no pause back, but may be another one. Nor
+    // does a second click of somebody who makes sure.
     const bool isUnread = _access.isPaused && !_unread.hasExpired();
-    // Nor does a second click of somebody who makes sure.
     giveTimeToRead(unread);
-    if (isUnread) return;
-    _access.isPaused = !_access.isPaused;
+    _access.isPaused = isUnread || !_access.isPaused;
     if (_onPause) _onPause(_access.isPaused);
     show();
 }

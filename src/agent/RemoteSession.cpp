@@ -209,7 +209,10 @@ void RemoteSession::stopForGood(StopType type, std::function<void()> done) {
 void RemoteSession::release() {
     _isForGood = true;
     const auto words = consent::CustomersWord::ofEverybody();
-    if (std::any_of(words.begin(), words.end(), [](const auto& word) { return word.hasRefusedAnybody(); }))
+    common::SessionStore store(_host.params, common::SessionStore::Content::Consent);
+    // Before this agent was installed, too.
+    if (consent::Answers(store.content(), false).hasRefused() ||
+        std::any_of(words.begin(), words.end(), [](const auto& word) { return word.hasRefusedAnybody(); }))
         service::lastRefusal().set();
     _application.reset();
     _params.reset();

@@ -141,7 +141,8 @@ TEST_CASE_METHOD(WindowsFixture, "who has paused elsewhere and makes sure here h
     windows.showAccess(access);
     QTest::qWait(2000);
     button->click();
-    CHECK_FALSE(isPaused);
+    // The other pause may have been for somebody else.
+    CHECK(isPaused == true);
     QTest::qWait(1500);
     button->click();
     CHECK(isPaused == false);
