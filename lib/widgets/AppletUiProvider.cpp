@@ -188,8 +188,9 @@ void AppletUiProvider::showInTurn(Dialog* dialog, QDeadlineTimer end) {
     if (permission && isWriting) permission->expectWriter();
     if (permission && (isAskedElsewhere() || isWriting) && !end.hasExpired())
         return QTimer::singleShot(lookMs / 5, dialog, [this, dialog, end] { showInTurn(dialog, end); });
-    // Who fills in a form elsewhere would answer with its last keys.
-    dialog->setAttribute(Qt::WA_ShowWithoutActivating, permission && isOthersInUse());
+    // Who fills in a form elsewhere would answer with its last keys. The end is what they have asked for.
+    const bool isWanted = qobject_cast<EndSessionConfirmationDialog*>(dialog);
+    dialog->setAttribute(Qt::WA_ShowWithoutActivating, !isWanted && isOthersInUse());
     if (_mainWindow->isVisible()) comeForward(*_mainWindow);
     dialog->show();
     // Where the desktop is being shown, new windows stay hidden.
@@ -360,6 +361,7 @@ void AppletUiProvider::showAccess(const TechnicianAccess& access) {
     const bool isNews = _access.number != 0;
     const bool isOther = access.isPaused && access.technician != _access.technician;
     if (access.isPaused != _access.isPaused || isOther) giveTimeToRead(isNews ? 3s : unread);
+    if (access.technician != _access.technician) _handOver.setRemainingTime(3s);
     _access = access;
     show();
 }
@@ -404,10 +406,12 @@ void AppletUiProvider::giveTimeToRead(std::chrono::milliseconds time) {
 
 // What the customer has just said is seen before anybody answers.
 void AppletUiProvider::togglePause() {
-    // A click that was on its way to what lay there before takes no pause back, but may be another one. Nor
-    // does a second click of somebody who makes sure.
+    // A click that was on its way to what lay there before takes no pause back, nor does who clicks on there.
     const bool isUnread = _access.isPaused && !_unread.hasExpired();
+    // Nor does a second click of somebody who makes sure.
     giveTimeToRead(unread);
+    // But a hand-over can pause by itself, under a click that was to do so.
+    if (isUnread && std::exchange(_handOver, {}).hasExpired()) return;
     _access.isPaused = isUnread || !_access.isPaused;
     if (_onPause) _onPause(_access.isPaused);
     show();

@@ -95,6 +95,7 @@ private:
     QTimer _looks;
     // Until then, "Resume" takes no click.
     QDeadlineTimer _unread;
+    QDeadlineTimer _handOver;
     // Receives what is done later; gone first.
     QObject _context;
 };

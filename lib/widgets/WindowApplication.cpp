@@ -127,7 +127,6 @@ public:
             else
                 // Who leaves by themselves has just touched something.
                 _lastTouchHere = !_isTypingOn && GetTickCount64() - lastTouch > sameTouchMs ? lastTouch : 0;
-            _sinceBrought.start();
             _sinceKey.start();
         });
     }
@@ -135,10 +134,9 @@ public:
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override {
         if (!_isTypingOn || !watched->isWindowType()) return false;
-        constexpr qint64 lookMs = 2000, longestWordMs = 5000;
+        constexpr qint64 lookMs = 2000;
         const bool isKey = event->type() == QEvent::KeyPress;
-        _isTypingOn = event->type() != QEvent::MouseButtonPress &&
-                      !(isKey && (_sinceKey.hasExpired(lookMs) || _sinceBrought.hasExpired(longestWordMs)));
+        _isTypingOn = event->type() != QEvent::MouseButtonPress && !(isKey && _sinceKey.hasExpired(lookMs));
         if (isKey) _sinceKey.start();
         // A no lets nobody in.
         return isKey && _isTypingOn && static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape;
@@ -160,7 +158,6 @@ private:
     bool _isTypingOn = false;
     // Where others have taken the keyboard from here, the customer is still here until they touch something.
     std::uint64_t _lastTouchHere = 0;
-    QElapsedTimer _sinceBrought;
     QElapsedTimer _sinceKey;
 };
 

@@ -141,11 +141,18 @@ TEST_CASE_METHOD(WindowsFixture, "who has paused elsewhere and makes sure here h
     windows.showAccess(access);
     QTest::qWait(2000);
     button->click();
-    // The other pause may have been for somebody else.
-    CHECK(isPaused == true);
+    CHECK_FALSE(isPaused);
     QTest::qWait(1500);
     button->click();
     CHECK(isPaused == false);
+    // A hand-over can pause by itself, under a click on "Pause".
+    access.isPaused = false;
+    windows.showAccess(access);
+    access.isPaused = true;
+    access.technician = "Bob";
+    windows.showAccess(access);
+    button->click();
+    CHECK(isPaused == true);
 }
 
 TEST_CASE_METHOD(WindowsFixture, "a double click is one click, but not for as long as a program says") {

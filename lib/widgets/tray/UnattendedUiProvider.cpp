@@ -7,6 +7,7 @@
 
 #include "qt-platform/Posting.h"
 #include "text/NameOf.h"
+#include "widgets/Foreground.h"
 #include "widgets/Resources.h"
 #include "widgets/Texts.h"
 #include "widgets/theme/ThemeController.h"
@@ -188,6 +189,8 @@ void UnattendedUiProvider::showProxyCredentialsDialog(const std::string& descrip
         if (!_proxyDialog || !_proxyDialog->isFor(description))
             _proxyDialog = std::make_unique<ProxyCredentialsDialog>(onResult, nullptr);
         _proxyDialog->setProxyInfo(description);
+        // Who writes elsewhere would go on here, and send it to the proxy.
+        _proxyDialog->setAttribute(Qt::WA_ShowWithoutActivating, isOthersInUse());
         _proxyDialog->show();
     });
 }
