@@ -356,11 +356,10 @@ void AppletUiProvider::showAccess(const TechnicianAccess& access) {
         _waitingPages.clear();
         ++_pauses;
     }
-    // By another client, perhaps: whoever has said no there and goes on to press "Pause" here has not read
-    // "Resume". New windows only learn what there was.
-    const bool isNews = _access.number != 0;
+    // By another client, perhaps, or in windows before these: whoever has said no there and goes on to press
+    // "Pause" here has not read "Resume".
     const bool isOther = access.isPaused && access.technician != _access.technician;
-    if (access.isPaused != _access.isPaused || isOther) giveTimeToRead(isNews ? 3s : unread);
+    if (access.isPaused != _access.isPaused || isOther) giveTimeToRead(3s);
     if (access.technician != _access.technician) _handOver.setRemainingTime(3s);
     _access = access;
     show();

@@ -317,7 +317,9 @@ void MainWindow::changeEvent(QEvent* event) {
 bool MainWindow::eventFilter(QObject* watched, QEvent* event) {
     const bool isPress =
         event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
-    if (watched == windowHandle()) return isPress && hasJustCome();
+    // But a no lets nobody in.
+    if (watched == windowHandle())
+        return isPress && hasJustCome() && !_pauseButton->underMouse() && !_endButton->underMouse();
     if (event->type() == QEvent::KeyPress) {
         const int key = static_cast<QKeyEvent*>(event)->key();
         if (key == Qt::Key_Up || key == Qt::Key_Down) return goToLine(key == Qt::Key_Up ? -1 : 1);

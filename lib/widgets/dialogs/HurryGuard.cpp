@@ -48,8 +48,6 @@ bool HurryGuard::eventFilter(QObject* watched, QEvent* event) {
         _timer.start();
         return false;
     }
-    // Somebody may have closed the window that they write in, above this one.
-    if (event->type() == QEvent::FocusIn && _turns == turnsToRead && _turnsLeft == 0) expectWriter();
     const bool isKey = event->type() == QEvent::KeyPress;
     // A no can't be a mistake that lets anybody in.
     const bool isTyped = isKey && static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape;
