@@ -38,7 +38,7 @@ constexpr int framesRestMs = 100;
 constexpr int lookMs = 1000;
 constexpr auto longestTurn = 1min;
 // A click that comes sooner was meant for what was there before.
-constexpr auto unread = 800ms;
+constexpr int unreadMs = 800, unreadNewsMs = 3000;
 
 // Monitors are told in the screen's own pixels, and windows are placed in those of their scale.
 std::map<std::uint32_t, QRect> mapMonitorsToScreens(const std::vector<helper::MonitorData>& monitors) {
@@ -356,11 +356,12 @@ void AppletUiProvider::showAccess(const TechnicianAccess& access) {
         _waitingPages.clear();
         ++_pauses;
     }
-    // By another client, perhaps, or in windows before these: whoever has said no there and goes on to press
-    // "Pause" here has not read "Resume".
+    // By another client, perhaps: whoever has said no there and goes on to press "Pause" here has not read
+    // "Resume". New windows only learn what there was.
+    const bool isNews = _access.number != 0;
     const bool isOther = access.isPaused && access.technician != _access.technician;
-    if (access.isPaused != _access.isPaused || isOther) giveTimeToRead(3s);
-    if (access.technician != _access.technician) _handOver.setRemainingTime(3s);
+    if (access.isPaused != _access.isPaused || isOther) _unread.begin(isNews ? unreadNewsMs : unreadMs);
+    if (access.technician != _access.technician) _handOver.begin(unreadNewsMs);
     _access = access;
     show();
 }
@@ -392,25 +393,21 @@ bool AppletUiProvider::eventFilter(QObject* window, QEvent* event) {
     const bool comesForward = event->type() == QEvent::ZOrderChange && window == _mainWindow.get();
     const bool comesUnderMouse = event->type() == QEvent::Move;
     if (comesForward || comesUnderMouse || (event->type() == QEvent::Show && !event->spontaneous()))
-        giveTimeToRead(unread);
+        _unread.begin(unreadMs);
     // One that begins at the taskbar is there without being painted.
     const bool isAtTaskbar = event->type() == QEvent::Show && _mainWindow->isMinimized();
     if ((event->type() == QEvent::Paint || isAtTaskbar) && !_looks.isActive()) _looks.start();
     return false;
 }
 
-void AppletUiProvider::giveTimeToRead(std::chrono::milliseconds time) {
-    _unread = std::max(_unread, QDeadlineTimer(time));
-}
-
 // What the customer has just said is seen before anybody answers.
 void AppletUiProvider::togglePause() {
     // A click that was on its way to what lay there before takes no pause back, nor does who clicks on there.
-    const bool isUnread = _access.isPaused && !_unread.hasExpired();
+    const bool isUnread = _access.isPaused && !_unread.isOver();
     // Nor does a second click of somebody who makes sure.
-    giveTimeToRead(unread);
+    _unread.begin(unreadMs);
     // But a hand-over can pause by itself, under a click that was to do so.
-    if (isUnread && std::exchange(_handOver, {}).hasExpired()) return;
+    if (isUnread && _handOver.isOver()) return;
     _access.isPaused = isUnread || !_access.isPaused;
     if (_onPause) _onPause(_access.isPaused);
     show();

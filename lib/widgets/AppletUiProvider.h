@@ -1,6 +1,5 @@
 #pragma once
 
-#include <chrono>
 #include <deque>
 #include <map>
 #include <memory>
@@ -15,6 +14,7 @@
 #include "screen/input/InputHook.h"
 #include "widgets/AppletUiOptions.h"
 #include "widgets/IAppletUiProvider.h"
+#include "widgets/LookTime.h"
 #include "widgets/chat/MainWindow.h"
 #include "widgets/dialogs/ProxyCredentialsDialog.h"
 #include "widgets/sharing/SessionFinisherBottomBar.h"
@@ -64,7 +64,6 @@ private:
     void showNextPage();
     void lookForReach();
     void showInTurn(Dialog* dialog, QDeadlineTimer end);
-    void giveTimeToRead(std::chrono::milliseconds time);
     void togglePause();
     void show();
 
@@ -93,9 +92,10 @@ private:
     QTimer _framesRest;
     // Runs from the moment when the customer can see the windows.
     QTimer _looks;
-    // Until then, "Resume" takes no click.
-    QDeadlineTimer _unread;
-    QDeadlineTimer _handOver;
+    // Until it is over, "Resume" takes no click.
+    LookTime _unread;
+    // Somebody else has just begun to help.
+    LookTime _handOver;
     // Receives what is done later; gone first.
     QObject _context;
 };

@@ -4,7 +4,6 @@
 #include <QAbstractButton>
 #include <QAbstractNativeEventFilter>
 #include <QDebug>
-#include <QElapsedTimer>
 #include <QFont>
 #include <QIcon>
 #include <QKeyEvent>
@@ -15,6 +14,7 @@
 #include "screen/input/InputHook.h"
 #include "screen/input/Marker.h"
 #include "sysinfoapi.h"
+#include "widgets/LookTime.h"
 #include "widgets/Resources.h"
 #include "widgets/Room.h"
 #include "widgets/WindowStyle.h"
@@ -65,6 +65,7 @@ public:
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override {
+        if (watched->isWindowType()) return isHeld(*event);
         auto* const button = qobject_cast<QAbstractButton*>(watched);
         if (!button) return false;
         switch (event->type()) {
@@ -80,12 +81,19 @@ protected:
     }
 
 private:
+    // A key that is held down answers once, and not what it has opened.
+    static bool isHeld(const QEvent& event) {
+        if (event.type() != QEvent::KeyPress) return false;
+        const auto& press = static_cast<const QKeyEvent&>(event);
+        const auto key = press.key();
+        return press.isAutoRepeat() && !(press.modifiers() & Qt::ShiftModifier) &&
+               (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Escape);
+    }
     // Return does what the focused button says. By itself Qt asks a window's default button, and leaves out
     // those that are only an icon.
     static bool hear(QAbstractButton& button, const QKeyEvent& press) {
         if (press.key() != Qt::Key_Return && press.key() != Qt::Key_Enter) return false;
-        // A key that is held down answers once.
-        if (!press.isAutoRepeat()) button.click();
+        button.click();
         return true;
     }
     // A technician can exchange the mouse's buttons, also with the third, and the customer's clicks would do
@@ -127,17 +135,16 @@ public:
             else
                 // Who leaves by themselves has just touched something.
                 _lastTouchHere = !_isTypingOn && GetTickCount64() - lastTouch > sameTouchMs ? lastTouch : 0;
-            _sinceKey.start();
+            _look.begin(lookMs);
         });
     }
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override {
         if (!_isTypingOn || !watched->isWindowType()) return false;
-        constexpr qint64 lookMs = 2000;
         const bool isKey = event->type() == QEvent::KeyPress;
-        _isTypingOn = event->type() != QEvent::MouseButtonPress && !(isKey && _sinceKey.hasExpired(lookMs));
-        if (isKey) _sinceKey.start();
+        _isTypingOn = event->type() != QEvent::MouseButtonPress && !(isKey && _look.isOver());
+        if (isKey) _look.begin(lookMs);
         // A no lets nobody in.
         return isKey && _isTypingOn && static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape;
     }
@@ -152,13 +159,13 @@ private:
                static_cast<int>(last.dwTime - static_cast<DWORD>(lastTouch)) > sameTouchMs;
     }
 
-    static constexpr int sameTouchMs = 1000;
+    static constexpr int sameTouchMs = 1000, lookMs = 2000;
 
     const CQDMTerminalInputHookHelper _hand{this};
     bool _isTypingOn = false;
     // Where others have taken the keyboard from here, the customer is still here until they touch something.
     std::uint64_t _lastTouchHere = 0;
-    QElapsedTimer _sinceKey;
+    LookTime _look;
 };
 
 // Users who take turns at the computer share its screen, and may see the windows of one who is away.

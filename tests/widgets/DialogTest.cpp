@@ -399,3 +399,21 @@ TEST_CASE_METHOD(WindowsFixture, "what a file dialog asks keeps nobody from the 
         CHECK(chosen.isEmpty());
     }
 }
+
+TEST_CASE_METHOD(WindowsFixture, "who holds the key that has asked for the end has not answered") {
+    int answers = 0;
+    EndSessionConfirmationDialog question([&](bool) { ++answers; }, nullptr);
+    question.show();
+    question.activateWindow();
+    QTest::qWait(1000);
+    for (const auto key : {Qt::Key_Return, Qt::Key_Escape}) {
+        const auto press = [&](bool isHeld) {
+            QKeyEvent event(QEvent::KeyPress, key, {}, {}, isHeld);
+            QCoreApplication::sendEvent(question.windowHandle(), &event);
+        };
+        press(true);
+        CHECK(answers == 0);
+        if (key == Qt::Key_Escape) press(false);
+    }
+    CHECK(answers == 1);
+}

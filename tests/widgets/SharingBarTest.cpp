@@ -1,3 +1,5 @@
+#include <thread>
+
 #include <QLabel>
 #include <QLayout>
 #include <QPushButton>
@@ -153,6 +155,26 @@ TEST_CASE_METHOD(WindowsFixture, "who has paused elsewhere and makes sure here h
     windows.showAccess(access);
     button->click();
     CHECK(isPaused == true);
+}
+
+TEST_CASE_METHOD(WindowsFixture, "who makes sure of a pause while the windows stand still has not resumed") {
+    AppletUiProvider windows({true, false, helper::ApplicationType::Attended});
+    std::vector<bool> heard;
+    windows.setPauseHandler([&](bool isPaused) {
+        heard.push_back(isPaused);
+        // A disk can be as slow.
+        std::this_thread::sleep_for(std::chrono::seconds(1));
+    });
+    windows.showAccess({true, true});
+    settle();
+    QAbstractButton* button = nullptr;
+    for (const auto* const window : QApplication::topLevelWidgets()) {
+        if (auto* const found = window->findChild<QAbstractButton*>("pauseButton")) button = found;
+    }
+    REQUIRE(button);
+    QTest::mouseClick(button, Qt::LeftButton);
+    QTest::mouseClick(button, Qt::LeftButton);
+    CHECK(heard == std::vector{true});
 }
 
 TEST_CASE_METHOD(WindowsFixture, "a double click is one click, but not for as long as a program says") {
