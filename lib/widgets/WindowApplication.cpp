@@ -93,7 +93,7 @@ private:
     // those that are only an icon.
     static bool hear(QAbstractButton& button, const QKeyEvent& press) {
         if (press.key() != Qt::Key_Return && press.key() != Qt::Key_Enter) return false;
-        button.click();
+        if (!press.isAutoRepeat()) button.click();
         return true;
     }
     // A technician can exchange the mouse's buttons, also with the third, and the customer's clicks would do

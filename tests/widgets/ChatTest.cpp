@@ -205,6 +205,9 @@ TEST_CASE_METHOD(ChatFixture, "who pauses while typing in another program writes
     auto* const input = find<QTextEdit>("userInput");
     REQUIRE(input->hasFocus());
     QTest::mouseClick(find<QToolButton>("pauseSession"), Qt::LeftButton);
+    // Into a form.
+    QTest::keyClicks(QApplication::focusWidget(), "anna");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
     QTest::keyClicks(QApplication::focusWidget(), "secret");
     CHECK(input->toPlainText().isEmpty());
     QTest::mouseClick(input->viewport(), Qt::LeftButton);

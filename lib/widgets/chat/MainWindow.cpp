@@ -59,7 +59,10 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
     connect(_pauseButton, &QToolButton::clicked, this, [this] {
         // Who was typing somewhere else until this click goes on there, and not here.
         const bool hasJustBegun = _sinceActive.isValid() && _sinceActive.elapsed() < unreadMs;
-        if (!_pauseButton->hasFocus() && hasJustBegun) setFocus();
+        if (!_pauseButton->hasFocus() && hasJustBegun) {
+            setFocus();
+            _isWriterElsewhere = true;
+        }
         if (_onPause) _onPause();
     });
     connect(_endButton, &QToolButton::clicked, this, [this] { endSession(); });
@@ -309,17 +312,28 @@ void MainWindow::changeEvent(QEvent* event) {
     // Who has clicked on what lay there before types on for that one: it may be a password.
     if (event->type() == QEvent::ActivationChange && isActiveWindow()) {
         _sinceActive.start();
+        _isWriterElsewhere = false;
         hasJustCome() ? setFocus() : _input->takeFocus();
     }
     QDialog::changeEvent(event);
+}
+
+void MainWindow::mousePressEvent(QMouseEvent* event) {
+    _input->takeFocus();
+    QDialog::mousePressEvent(event);
+}
+
+// Who fills in a form elsewhere would come to "Resume". They come here by a click, or by going away and
+// coming back.
+bool MainWindow::focusNextPrevChild(bool isNext) {
+    return (_isWriterElsewhere && hasFocus()) || QDialog::focusNextPrevChild(isNext);
 }
 
 bool MainWindow::eventFilter(QObject* watched, QEvent* event) {
     const bool isPress =
         event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
     // But a no lets nobody in.
-    if (watched == windowHandle())
-        return isPress && hasJustCome() && !_pauseButton->underMouse() && !_endButton->underMouse();
+    if (watched == windowHandle()) return isPress && hasJustCome() && !_pauseButton->underMouse();
     if (event->type() == QEvent::KeyPress) {
         const int key = static_cast<QKeyEvent*>(event)->key();
         if (key == Qt::Key_Up || key == Qt::Key_Down) return goToLine(key == Qt::Key_Up ? -1 : 1);

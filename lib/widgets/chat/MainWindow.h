@@ -56,6 +56,8 @@ protected:
     void showEvent(QShowEvent* event) override;
     void changeEvent(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    bool focusNextPrevChild(bool isNext) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
@@ -92,6 +94,8 @@ private:
     bool _hasNews = false;
     QElapsedTimer _sinceCovered;
     QElapsedTimer _sinceActive;
+    // Has only paused here.
+    bool _isWriterElsewhere = false;
     std::function<void()> _onPause;
     std::function<void()> _onProxyQuestion;
 };
