@@ -356,11 +356,11 @@ void AppletUiProvider::showAccess(const TechnicianAccess& access) {
         _waitingPages.clear();
         ++_pauses;
     }
-    // By another client, perhaps: whoever has said no there and goes on to press "Pause" here has not read
-    // "Resume". New windows only learn what there was.
-    const bool isNews = _access.number != 0;
-    const bool isOther = access.isPaused && access.technician != _access.technician;
-    if (access.isPaused != _access.isPaused || isOther) _unread.begin(isNews ? unreadNewsMs : unreadMs);
+    // Whoever has said no in another client, or goes for "Pause" while others begin to help, has not read
+    // "Resume".
+    const bool isOther =
+        access.isPaused && !_access.technician.empty() && access.technician != _access.technician;
+    if (access.isThere && (access.isPaused != _access.isPaused || isOther)) _unread.begin(unreadNewsMs);
     if (access.technician != _access.technician) _handOver.begin(unreadNewsMs);
     _access = access;
     show();

@@ -98,6 +98,10 @@ void UiApplication::showWindows() {
     _provider->setReachHandler([this] {
         if (!_isDestroyed) _word->onInReach();
     });
+    // What they have said to the windows before these is no news.
+    TechnicianAccess known;
+    known.isPaused = _word->isPaused();
+    _provider->showAccess(known);
 
     _clipboard = std::make_unique<Clipboard>(_scheduler.createTaskQueue("clipboard"));
     _clipboard->setDelegate(this);

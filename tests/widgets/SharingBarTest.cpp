@@ -157,6 +157,28 @@ TEST_CASE_METHOD(WindowsFixture, "who has paused elsewhere and makes sure here h
     CHECK(isPaused == true);
 }
 
+TEST_CASE_METHOD(WindowsFixture, "who goes for Pause as new windows come with a pause has not resumed") {
+    AppletUiProvider windows({true, false, helper::ApplicationType::Attended});
+    std::optional<bool> isPaused;
+    windows.setPauseHandler([&](bool is) { isPaused = is; });
+    const bool isKnown = GENERATE(true, false);
+    interprocess::ipcmessages::TechnicianAccess access;
+    access.isPaused = isKnown;
+    windows.showAccess(access);
+    access = {true, true, true};
+    access.technician = "Alex";
+    windows.showAccess(access);
+    settle();
+    QAbstractButton* button = nullptr;
+    for (const auto* const window : QApplication::topLevelWidgets()) {
+        if (auto* const found = window->findChild<QAbstractButton*>("pauseButton")) button = found;
+    }
+    REQUIRE(button);
+    QTest::qWait(1500);
+    button->click();
+    CHECK(isPaused == !isKnown);
+}
+
 TEST_CASE_METHOD(WindowsFixture, "who makes sure of a pause while the windows stand still has not resumed") {
     AppletUiProvider windows({true, false, helper::ApplicationType::Attended});
     std::vector<bool> heard;
