@@ -11,6 +11,20 @@
 #include "widgets/dialogs/PermissionDialogs.h"
 #include "widgets/sharing/SessionFinisherBottomBar.h"
 
+namespace {
+
+// Whichever window it is in.
+QAbstractButton* findButton(const char* name) {
+    QAbstractButton* button = nullptr;
+    for (const auto* const window : QApplication::topLevelWidgets()) {
+        if (auto* const found = window->findChild<QAbstractButton*>(name)) button = found;
+    }
+    REQUIRE(button);
+    return button;
+}
+
+} // namespace
+
 TEST_CASE_METHOD(WindowsFixture,
                  "the sharing can be paused and ended on a screen with room for nothing else") {
     const int letters = GENERATE(10, 24);
@@ -109,11 +123,7 @@ TEST_CASE_METHOD(WindowsFixture, "a pause is clicked while the technician comes 
     settle();
     // The bar's, and the chat's.
     for (const char* const name : {"pauseButton", "pauseSession"}) {
-        QAbstractButton* button = nullptr;
-        for (const auto* const window : QApplication::topLevelWidgets()) {
-            if (auto* const found = window->findChild<QAbstractButton*>(name)) button = found;
-        }
-        REQUIRE(button);
+        auto* const button = findButton(name);
         isPaused = false;
         windows.showAccess({true, true});
         QTest::mousePress(button, Qt::LeftButton);
@@ -134,11 +144,7 @@ TEST_CASE_METHOD(WindowsFixture, "who has paused elsewhere and makes sure here h
     access.number = 1;
     windows.showAccess(access);
     settle();
-    QAbstractButton* button = nullptr;
-    for (const auto* const window : QApplication::topLevelWidgets()) {
-        if (auto* const found = window->findChild<QAbstractButton*>("pauseButton")) button = found;
-    }
-    REQUIRE(button);
+    auto* const button = findButton("pauseButton");
     access.isPaused = true;
     windows.showAccess(access);
     QTest::qWait(2000);
@@ -169,11 +175,7 @@ TEST_CASE_METHOD(WindowsFixture, "who goes for Pause as new windows come with a 
     access.technician = "Alex";
     windows.showAccess(access);
     settle();
-    QAbstractButton* button = nullptr;
-    for (const auto* const window : QApplication::topLevelWidgets()) {
-        if (auto* const found = window->findChild<QAbstractButton*>("pauseButton")) button = found;
-    }
-    REQUIRE(button);
+    auto* const button = findButton("pauseButton");
     QTest::qWait(1500);
     button->click();
     CHECK(isPaused == !isKnown);
@@ -189,11 +191,7 @@ TEST_CASE_METHOD(WindowsFixture, "who makes sure of a pause while the windows st
     });
     windows.showAccess({true, true});
     settle();
-    QAbstractButton* button = nullptr;
-    for (const auto* const window : QApplication::topLevelWidgets()) {
-        if (auto* const found = window->findChild<QAbstractButton*>("pauseButton")) button = found;
-    }
-    REQUIRE(button);
+    auto* const button = findButton("pauseButton");
     QTest::mouseClick(button, Qt::LeftButton);
     QTest::mouseClick(button, Qt::LeftButton);
     CHECK(heard == std::vector{true});
