@@ -2,7 +2,6 @@
 
 #include "common/params/Parameters.h"
 #include "system/Sessions.h"
-#include "system/Users.h"
 #include "text/Text.h"
 
 namespace helper {
@@ -28,8 +27,7 @@ DWORD HelperParams::findSession() const {
 }
 
 bool HelperParams::isSomebodyElses(const std::wstring& user) const {
-    return getWtsRdpMode() == RdpMode::RemoteDesktop && !user.empty() &&
-           !common::util::isSameUser(user, getWtsStartingUsername());
+    return getWtsRdpMode() == RdpMode::RemoteDesktop && !user.empty() && user != getWtsStartingUsername();
 }
 
 DWORD HelperParams::getWtsStartingSessionId() const {

@@ -21,7 +21,7 @@ public:
     // are signed in nowhere, such as after a restart. common::wts::noSession while there is none; ask again
     // in a second.
     DWORD findSession() const;
-    // Whether it has no business at the screen of that one, domain\user.
+    // Whether it has no business at the screen of that one, domain\user as the system writes it.
     bool isSomebodyElses(const std::wstring& user) const;
 
     DWORD getWtsStartingSessionId() const;

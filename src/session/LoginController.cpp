@@ -455,9 +455,12 @@ bool LoginController::checkProvider() {
 // A colleague who takes over sends their own. Who is helped at a remote desktop has no business at the screen
 // of others.
 bool LoginController::isKeyOfUse() const {
+    if (!hasKeyCredentials() || _safeStore.getValue(credentialsStoredKey) != _rights.technician())
+        return false;
     const auto user = readKeyCredential(domainKey) + L'\\' + readKeyCredential(userKey);
-    return hasKeyCredentials() && _safeStore.getValue(credentialsStoredKey) == _rights.technician() &&
-           !helper::HelperParams(_params).isSomebodyElses(user);
+    const helper::HelperParams params(_params);
+    // Technicians type names in many ways.
+    return !params.isSomebodyElses(user) || common::util::isSameUser(user, params.getWtsStartingUsername());
 }
 
 void LoginController::tellAvailability() {
