@@ -157,7 +157,7 @@ void AppletUiProvider::open(Dialog* dialog) {
         if (other->isVisible()) turn = {};
         _questions.erase(other);
         other->blockSignals(true);
-        dialog->replace(*other);
+        other->deleteLater();
     }
     _questions.insert(dialog);
     QObject::connect(dialog, &QDialog::finished, &_context, [this, dialog](int answer) {
@@ -274,7 +274,6 @@ void AppletUiProvider::showEndSessionConfirmationDialog(std::function<void(bool)
     if (_mainWindow->isOver()) return onResult(true);
     auto* const question =
         new EndSessionConfirmationDialog(onResult, _bottomBar.get(), _mainWindow->isAnyFileUnderWay());
-    question->noteFormerPlace();
     if (_mainWindow->isVisible()) bringCustomerTo(*_mainWindow);
     open(question);
 }

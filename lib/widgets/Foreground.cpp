@@ -21,7 +21,8 @@ bool isKeyboardFree(HWND owner, const QWidget& window) {
 DWORD findOther() {
     DWORD process = 0;
     const HWND window = findOthersWindow();
-    return window && GetWindowThreadProcessId(window, &process) ? process : 0;
+    const bool isProgram = window && window != GetShellWindow();
+    return isProgram && GetWindowThreadProcessId(window, &process) ? process : 0;
 }
 
 } // namespace
@@ -29,7 +30,7 @@ DWORD findOther() {
 HWND findOthersWindow() {
     const HWND owner = GetForegroundWindow();
     DWORD process = 0;
-    const bool isThere = owner && owner != GetShellWindow() && GetWindowThreadProcessId(owner, &process);
+    const bool isThere = owner && GetWindowThreadProcessId(owner, &process);
     return isThere && process != GetCurrentProcessId() ? owner : nullptr;
 }
 

@@ -4,7 +4,7 @@
 
 class QWidget;
 
-// The window of another program that has the keyboard, or null.
+// The window of another program that has the keyboard, which may be the desktop, or null.
 HWND findOthersWindow();
 // Whether another program than a client has the keyboard.
 bool isOthersInUse();

@@ -18,6 +18,7 @@
 #include "widgets/Resources.h"
 #include "widgets/Room.h"
 #include "widgets/WindowStyle.h"
+#include "widgets/WritingPlace.h"
 #include "wingdi.h"
 #include "winuser.h"
 
@@ -130,12 +131,15 @@ public:
     explicit IgnoresWhoTypesOn(QGuiApplication& application) : QObject(&application) {
         connect(&application, &QGuiApplication::applicationStateChanged, this, [this](auto state) {
             const auto lastTouch = _hand.GetLastLocalTick();
-            if (state == Qt::ApplicationActive)
-                _isTypingOn = areOthersAtWork(lastTouch) && lastTouch != _lastTouchHere;
-            else
+            if (state == Qt::ApplicationActive) {
+                const bool isBrought = areOthersAtWork(lastTouch) && lastTouch != _lastTouchHere;
+                // Programs may take their time to close, and who types doesn't notice.
+                _isTypingOn = isBrought || (_hand.isInUse() && WritingPlace::get().isGone());
+                _look.begin(isBrought ? lookMs : letterMs);
+            } else {
                 // Who leaves by themselves has just touched something.
                 _lastTouchHere = !_isTypingOn && GetTickCount64() - lastTouch > sameTouchMs ? lastTouch : 0;
-            _look.begin(lookMs);
+            }
         });
     }
 
@@ -160,6 +164,8 @@ private:
     }
 
     static constexpr int sameTouchMs = 1000, lookMs = 2000;
+    // From one key to the next. Who has closed the window needs longer to begin in another one.
+    static constexpr int letterMs = 700;
 
     const CQDMTerminalInputHookHelper _hand{this};
     bool _isTypingOn = false;
@@ -207,6 +213,7 @@ std::unique_ptr<QApplication> createWindowApplication(int& argumentCount, char**
     registerResources();
     QApplication::setStyle(new WindowStyle);
     application->installEventFilter(new ButtonPresses(application.get()));
+    new WritingPlace(*application);
     // Who comes last is asked first.
     application->installEventFilter(new IgnoresStrangers(application.get()));
     application->installEventFilter(new IgnoresWhoTypesOn(*application));

@@ -120,11 +120,13 @@ BOOL GetMessageW(MSG* message, HWND window, UINT first, UINT last);
 BOOL TranslateMessage(const MSG* message);
 LRESULT DispatchMessageW(const MSG* message);
 
-// Real, on X11: tells when other windows have changed places, which is the only event there is. The procedure
-// runs on the thread that set the hook, while that pumps its messages; only the event is told.
+// Real, on X11: tells when another window has the user's attention, and when windows have changed places. A
+// hook hears one of these, the first in its range. The procedure runs on the thread that set it, while that
+// pumps its messages; only the event is told.
 using HWINEVENTHOOK = struct WinEventHook*;
 using WINEVENTPROC = void (*)(HWINEVENTHOOK hook, DWORD event, HWND window, LONG object, LONG child,
                               DWORD thread, DWORD time);
+constexpr DWORD EVENT_SYSTEM_FOREGROUND = 0x0003;
 constexpr DWORD EVENT_OBJECT_REORDER = 0x8004;
 constexpr DWORD WINEVENT_OUTOFCONTEXT = 0x0000;
 constexpr DWORD WINEVENT_SKIPOWNPROCESS = 0x0002;

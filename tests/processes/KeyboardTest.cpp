@@ -230,8 +230,17 @@ TEST_CASE("whoever answers with the mouse goes on where they were typing last") 
     std::this_thread::sleep_for(1s);
     clickOn(chatWindow, "257 35");
     CHECK(service.hear<ScreenShare>().state == ScreenShareState::CustomerPaused);
+    std::this_thread::sleep_for(500ms);
+    type("is ");
     answer();
-    type("is secret\n");
+    type("secret");
+    // "End Session", and "No".
+    clickOn(chatWindow, "340 35");
+    REQUIRE(windows.showsWindows(3));
+    windows.read();
+    press("Escape");
+    std::this_thread::sleep_for(500ms);
+    type("\n");
     CHECK(editor.text("my password is secret\n") == "my password is secret\n");
     CHECK(service.hearsNothing<ChatMessage>(0ms));
 }

@@ -850,6 +850,21 @@ TEST_CASE_METHOD(Windows, "who rests while typing goes on nowhere else, when a t
     CHECK(service.hear<ChatMessage>().message.value == std::string(10, 'a'));
 }
 
+TEST_CASE_METHOD(Windows, "who types on while their program closes writes nothing here") {
+    const CustomerHand customer;
+    std::optional<Cover> program("-geometry 20x5+0+0");
+    REQUIRE(Installation::waitFor(
+        [] { return run("wmctrl -a cover"), titleOfActiveWindow().find("cover") == 0; }));
+    // The keys for "a" and Return.
+    for (int i = 0; i < 30; ++i) {
+        if (i == 10) program.reset();
+        customer.tap(i % 5 ? 38 : 36);
+        std::this_thread::sleep_for(100ms);
+    }
+    REQUIRE(chatIsActive());
+    CHECK(service.hearsNothing<ChatMessage>(1s));
+}
+
 TEST_CASE_METHOD(Windows, "who types in another program has answered no question") {
     const Cover program("-geometry 20x5+0+0");
     const auto isInUse = [] { return titleOfActiveWindow().find("cover") == 0; };

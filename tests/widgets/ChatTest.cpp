@@ -197,29 +197,6 @@ TEST_CASE_METHOD(ChatFixture,
     CHECK(find<QTextEdit>("userInput")->toPlainText() == "I do");
 }
 
-TEST_CASE_METHOD(ChatFixture, "who pauses while typing in another program writes nothing in the chat") {
-    window.show();
-    window.showAccess({true});
-    window.activateWindow();
-    settle();
-    auto* const input = find<QTextEdit>("userInput");
-    REQUIRE(input->hasFocus());
-    QTest::mouseClick(find<QToolButton>("pauseSession"), Qt::LeftButton);
-    // Into a form.
-    QTest::keyClicks(QApplication::focusWidget(), "anna");
-    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
-    QTest::keyClicks(QApplication::focusWidget(), "secret");
-    CHECK(input->toPlainText().isEmpty());
-    QTest::mouseClick(input->viewport(), Qt::LeftButton);
-    QTest::keyClicks(QApplication::focusWidget(), "Hi");
-    CHECK(input->toPlainText() == "Hi");
-    // Who was writing here does.
-    QTest::qWait(1000);
-    QTest::mouseClick(find<QToolButton>("pauseSession"), Qt::LeftButton);
-    QTest::keyClicks(QApplication::focusWidget(), "!");
-    CHECK(input->toPlainText() == "Hi!");
-}
-
 TEST_CASE_METHOD(ChatFixture, "who was refused brings no chat up, also where a colleague could come back") {
     interprocess::ipcmessages::TechnicianAccess access{true};
     access.isKeptOut = GENERATE(true, false);

@@ -17,6 +17,7 @@
 #include "widgets/OthersWork.h"
 #include "widgets/Room.h"
 #include "widgets/Texts.h"
+#include "widgets/WritingPlace.h"
 #include "widgets/chat/ChatText.h"
 #include "widgets/sharing/InFront.h"
 
@@ -57,13 +58,8 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
 
     _pauseButton->setEnabled(false);
     connect(_pauseButton, &QToolButton::clicked, this, [this] {
-        // Who was typing somewhere else until this click goes on there, and not here.
-        const bool hasJustBegun = _sinceActive.isValid() && _sinceActive.elapsed() < unreadMs;
-        if (!_pauseButton->hasFocus() && hasJustBegun) {
-            setFocus();
-            _isWriterElsewhere = true;
-        }
         if (_onPause) _onPause();
+        WritingPlace::get().goBack();
     });
     connect(_endButton, &QToolButton::clicked, this, [this] { endSession(); });
     // The pause button's two texts must not make the other one jump.
@@ -309,12 +305,7 @@ void MainWindow::showEvent(QShowEvent* event) {
 }
 
 void MainWindow::changeEvent(QEvent* event) {
-    // Who has clicked on what lay there before types on for that one: it may be a password.
-    if (event->type() == QEvent::ActivationChange && isActiveWindow()) {
-        _sinceActive.start();
-        _isWriterElsewhere = false;
-        hasJustCome() ? setFocus() : _input->takeFocus();
-    }
+    if (event->type() == QEvent::ActivationChange && isActiveWindow()) _input->takeFocus();
     QDialog::changeEvent(event);
 }
 
@@ -323,17 +314,15 @@ void MainWindow::mousePressEvent(QMouseEvent* event) {
     QDialog::mousePressEvent(event);
 }
 
-// Who fills in a form elsewhere would come to "Resume". They come here by a click, or by going away and
-// coming back.
-bool MainWindow::focusNextPrevChild(bool isNext) {
-    return (_isWriterElsewhere && hasFocus()) || QDialog::focusNextPrevChild(isNext);
-}
-
 bool MainWindow::eventFilter(QObject* watched, QEvent* event) {
     const bool isPress =
         event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
-    // But a no lets nobody in.
-    if (watched == windowHandle()) return isPress && hasJustCome() && !_pauseButton->underMouse();
+    if (watched == windowHandle()) {
+        // But a no lets nobody in.
+        const bool isMeantForOthers = isPress && hasJustCome() && !_pauseButton->underMouse();
+        if (isMeantForOthers) WritingPlace::get().goBack();
+        return isMeantForOthers;
+    }
     if (event->type() == QEvent::KeyPress) {
         const int key = static_cast<QKeyEvent*>(event)->key();
         if (key == Qt::Key_Up || key == Qt::Key_Down) return goToLine(key == Qt::Key_Up ? -1 : 1);

@@ -57,7 +57,6 @@ protected:
     void changeEvent(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
-    bool focusNextPrevChild(bool isNext) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
@@ -93,9 +92,6 @@ private:
     bool _hasBeenShown = false;
     bool _hasNews = false;
     QElapsedTimer _sinceCovered;
-    QElapsedTimer _sinceActive;
-    // Has only paused here.
-    bool _isWriterElsewhere = false;
     std::function<void()> _onPause;
     std::function<void()> _onProxyQuestion;
 };

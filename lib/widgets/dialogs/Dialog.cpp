@@ -16,6 +16,7 @@
 #include "widgets/Foreground.h"
 #include "widgets/Room.h"
 #include "widgets/Title.h"
+#include "widgets/WritingPlace.h"
 #include "widgets/sharing/InFront.h"
 #include "wingdi.h"
 
@@ -131,21 +132,21 @@ void Dialog::createGraveQuestion(const QString& text, const QString& yes, const 
     buttonBox->addButton(no, QDialogButtonBox::RejectRole)->setDefault(true);
 }
 
-void Dialog::replace(Dialog& other) {
-    _formerPlace = std::move(other._formerPlace);
-    other.deleteLater();
-}
-
 // Window managers would give the keyboard to the chat, where the rest of a password would be sent.
 void Dialog::done(int result) {
-    const auto former = std::exchange(_formerPlace, nullptr);
-    const bool givesBack = isActiveWindow() && former && former->window();
-    if (givesBack) SetForegroundWindow(former->window());
+    const bool givesBack = isActiveWindow() && goBack();
     QDialog::done(result);
     // One that hears of both at once may think that the keyboard has gone with this window.
-    if (givesBack) SetForegroundWindow(former->window());
+    if (givesBack) goBack();
     // There may be a file to take.
     if (givesBack && isOverWindow()) _window->raise();
+}
+
+bool Dialog::goBack() const {
+    if (!_interrupted || _interrupted == _window || !_interrupted->isVisible())
+        return WritingPlace::get().goBack();
+    _interrupted->activateWindow();
+    return true;
 }
 
 bool Dialog::event(QEvent* event) {
@@ -162,12 +163,9 @@ void Dialog::fit() {
     setFixedSize(size);
 }
 
-void Dialog::noteFormerPlace() {
-    if (!_formerPlace) _formerPlace = std::make_unique<FormerPlace>();
-}
-
 void Dialog::showEvent(QShowEvent* event) {
-    noteFormerPlace();
+    WritingPlace::get().note();
+    _interrupted = QApplication::activeWindow();
     if (windowTitle().isEmpty()) setAccessibleName(QGuiApplication::applicationDisplayName());
     if (parentWidget()) parentWidget()->raise();
     raise();

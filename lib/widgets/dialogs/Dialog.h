@@ -1,14 +1,10 @@
 #pragma once
 
-#include <memory>
-
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QLabel>
 #include <QPointer>
 #include <QPushButton>
-
-#include "widgets/dialogs/FormerPlace.h"
 
 // The base of every dialog. Has the size of its content, and room for its title. Opens in front, with the
 // focus on the dialog itself: what somebody is typing elsewhere must not press a button here. Whoever had the
@@ -21,10 +17,6 @@ public:
 
     // Opens over the middle of this window, as long as that is visible, and stays in front of it.
     void openOver(QWidget* window);
-    // Where the customer goes on afterwards, for who changes that before the question appears.
-    void noteFormerPlace();
-    // This one is asked in its place.
-    void replace(Dialog& other);
 
     void done(int result) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -43,9 +35,11 @@ protected:
 private:
     QLabel* createText(const char* name, const QString& text);
     void fit();
+    bool goBack() const;
     bool isOverWindow() const;
     void findRoom();
 
     QPointer<QWidget> _window;
-    std::unique_ptr<FormerPlace> _formerPlace;
+    // Another question, or the choice of a file.
+    QPointer<QWidget> _interrupted;
 };

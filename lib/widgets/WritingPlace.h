@@ -1,0 +1,42 @@
+#pragma once
+
+#include <QElapsedTimer>
+#include <QObject>
+
+#include "windef.h"
+
+class QGuiApplication;
+class QWidget;
+
+// Where the customer writes: in the window that had the keyboard last, which may be another program's. Who
+// answers a question, or only clicks on a button here, goes on there. In the chat, the rest of a password
+// would be sent.
+//
+// So the chat counts once the customer has written there, or it had the keyboard before the click.
+class WritingPlace final : public QObject {
+public:
+    // There is one, from the application's beginning to its end.
+    explicit WritingPlace(QGuiApplication& application);
+    ~WritingPlace() override;
+    static WritingPlace& get() { return *_instance; }
+
+    // Before something that nobody here has asked for takes the keyboard.
+    void note();
+    // False where nobody had the keyboard.
+    bool goBack() const;
+    // Closed or minimised: its keyboard goes to the next window, and not by anybody's choice.
+    bool isGone() const;
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    static void onForeground();
+
+    static WritingPlace* _instance;
+
+    HWND _window = nullptr;
+    struct WinEventHook* const _hook;
+    // Since one of these windows has had the keyboard.
+    QElapsedTimer _sinceChange;
+};
