@@ -10,6 +10,7 @@
 #include <QTimer>
 #include <QWindow>
 
+#include "screen/input/CustomersPlace.h"
 #include "system/ProgramStart.h"
 #include "widgets/Foreground.h"
 #include "widgets/OthersWork.h"
@@ -74,9 +75,10 @@ void nameWindow(QWidget& window, const QString& title) {
 constexpr int keyboardMovesMs = 1000;
 
 // A window that goes with the keyboard has Qt look for the next one, and not find that which the window
-// manager has chosen: keys would be lost.
-void deleteWithoutFocus(Dialog* dialog) {
-    QTimer::singleShot(keyboardMovesMs, dialog, &QObject::deleteLater);
+// manager has chosen: keys would be lost. And its place stays free until everybody has seen that it is gone: a
+// click that was on its way answers no other question.
+void deleteUnseen(Dialog* dialog) {
+    QTimer::singleShot(unreadNewsMs, dialog, &QObject::deleteLater);
 }
 
 } // namespace
@@ -168,7 +170,7 @@ void AppletUiProvider::open(Dialog* dialog) {
         if (isNo) _waitingPages.clear();
         _questions.erase(dialog);
         tellQuestions();
-        deleteWithoutFocus(dialog);
+        deleteUnseen(dialog);
         // Without a chat, the bar is all that the keyboard can pause and end with.
         if (_options.chatEnabled) return;
         QTimer::singleShot(keyboardMovesMs, _bottomBar.get(), [this] { comeForward(*_bottomBar); });
@@ -313,7 +315,7 @@ void AppletUiProvider::withdraw(Dialog* dialog) {
     _questions.erase(dialog);
     dialog->blockSignals(true);
     dialog->Dialog::done(QDialog::Rejected);
-    deleteWithoutFocus(dialog);
+    deleteUnseen(dialog);
 }
 
 void AppletUiProvider::tellQuestions() {
@@ -341,7 +343,7 @@ void AppletUiProvider::openUrl(const std::string& url) {
 void AppletUiProvider::showNextPage() {
     if (!_questions.empty() || _waitingPages.empty() || _pageRest.isActive()) return;
     // Whoever is typing a password would go on in the page.
-    if (_hand.isInUse()) return _pageRest.start();
+    if (_hand.isInUse() || customersplace::isTrayInUse(_hand)) return _pageRest.start();
     const auto page = _waitingPages.front().toString(QUrl::FullyEncoded).toStdWString();
     _waitingPages.pop_front();
     _pageRest.start();

@@ -122,7 +122,9 @@ QString fitted(const QString& text, int letters) {
 }
 
 QString quote(const QString& name, int letters) {
-    const auto text = fitted(inQuotation(name), letters);
+    auto text = fitted(inQuotation(name), letters);
+    // Nobody says yes to nobody.
+    if (text.trimmed().isEmpty()) text = "?";
     // Stays in one piece where there is room for it.
     const QLocale locale;
     const QString space = locale.language() == QLocale::French ? QString(QChar::Nbsp) : QString();

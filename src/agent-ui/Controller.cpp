@@ -46,8 +46,10 @@ void Controller::addMessages(std::function<void()> onQuitRequest) {
         onQuitRequest();
     });
     _messages.on<AutologonCredentialsStored>(_agent, [this](const auto&) { _provider.credentialsStored(); });
-    _messages.on<AutologonCredentialsRevoked>(_agent,
-                                              [this](const auto&) { _provider.credentialsRevoked(); });
+    _messages.on<AutologonCredentialsRevoked>(_agent, [this](const auto&) {
+        _isRevoking = false;
+        _provider.credentialsRevoked();
+    });
     _messages.on<SessionStateChanged>(_agent, [this](const SessionStateChanged& change) {
         _provider.sessionStateChanged(change.sessionIsRunning);
     });
@@ -70,6 +72,10 @@ void Controller::addMessages(std::function<void()> onQuitRequest) {
         _agent, [this](const ProxyPasswordRequest& request) { askForProxyPassword(request.description); });
 }
 
+void Controller::onIpcClientConnected(const std::string& name) {
+    if (_isRevoking && helper::toApplicationType(name) == _agent) tellAgent(RevokeAutologonCredentials{});
+}
+
 void Controller::onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) {
     _logger.trace("ipc json received: '%s'", common::maskJson(json).c_str());
     _messages.handle(from, json, _logger);
@@ -85,10 +91,12 @@ void Controller::askForProxyPassword(const std::string& proxy) {
 }
 
 void Controller::storeCredentials(const std::wstring& user, const std::wstring& password) {
+    _isRevoking = false;
     tellAgent(StoreAutologonCredentials{Sensitive<std::wstring>{user}, Sensitive<std::wstring>{password}});
 }
 
 void Controller::revokeCredentials() {
+    _isRevoking = true;
     tellAgent(RevokeAutologonCredentials{});
 }
 

@@ -28,6 +28,7 @@ private:
     void uninstall() override { _onUninstall(); }
 
     // IIpcControllerClient
+    void onIpcClientConnected(const std::string& name) override;
     void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) override;
 
     void addMessages(std::function<void()> onQuitRequest);
@@ -35,6 +36,8 @@ private:
     // What is sent while the agent is away waits for it.
     void tellAgent(const interprocess::ipcmessages::IpcMessage& message);
 
+    // The agent may end before it has heard it.
+    bool _isRevoking = false;
     common::Logger _logger{"UnattendedUiController"};
     IUnattendedUiProvider& _provider;
     interprocess::IIpcController& _ipcController;

@@ -31,8 +31,6 @@ LastWord::LastWord(common::ITaskQueue& queue, const common::IParams& params,
                 if (word.hasRefusedAnybody()) _answers.doubt(word, consent::No::ToSomebody);
             }
         }
-        if (service::lastRefusal().isYoungerThan(longestRest))
-            _answers.doubt(CustomersWord(), consent::No::ToSomebody);
     }
     _answers.endSession();
     look();
@@ -68,6 +66,7 @@ void LastWord::look() {
         word.listen();
         _answers.heed(word);
     }
+    heedLastRefusal();
     const auto others = helper::findNeighbours();
     _others.insert(others.begin(), others.end());
     // Who is helped in a client of their own may touch nothing for long, and is still there.
@@ -79,6 +78,16 @@ void LastWord::look() {
     };
     if (!helper::findAnswering(others, isCustomers).empty()) _lastHelped = GetTickCount64();
     if (hasGone()) forget();
+}
+
+// Of who has left, or whose agent was removed: nobody can tell them more than once.
+void LastWord::heedLastRefusal() {
+    // As exact as the time of a file.
+    constexpr std::uint64_t sameMs = 100;
+    const auto refusal = service::lastRefusal();
+    if (!refusal.isYoungerThan(longestRest) || refusal.tick() <= _lastRefusal + sameMs) return;
+    _lastRefusal = refusal.tick();
+    _answers.doubt(CustomersWord(), consent::No::ToSomebody);
 }
 
 bool LastWord::hasGone() const {

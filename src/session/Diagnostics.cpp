@@ -211,11 +211,9 @@ void Diagnostics::addSimulations() {
         const auto seconds = toInt(arguments[1]);
         if (!seconds) return reply("sim_mainthread_stuck, unable to parse");
         // Nobody could pause it meanwhile.
-        const bool helpsNobody = _rights.stands(consent::Obstacle::NobodyHelps);
-        _rights.set(consent::Obstacle::NobodyHelps, true);
+        _rights.set(consent::Obstacle::Leaving, true);
         std::this_thread::sleep_for(std::chrono::seconds(*seconds));
         _rights.heed();
-        _rights.set(consent::Obstacle::NobodyHelps, helpsNobody);
     };
 }
 

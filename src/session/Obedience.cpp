@@ -9,6 +9,7 @@
 #include "common/logging/Logger.h"
 #include "common/params/MainFile.h"
 #include "processthreadsapi.h"
+#include "session/SignFile.h"
 #include "system/AgentPrograms.h"
 #include "system/ConsoleUser.h"
 
@@ -111,7 +112,10 @@ void Obedience::tellAgents() {
 bool Obedience::tellAgents(Time said, const std::vector<std::filesystem::path>& agents) {
     // The folders are the user's, who can lead them elsewhere: so they are theirs to write to as well.
     const common::util::AsConsoleUser user;
-    if (user.isMissing()) return false;
+    if (user.isMissing()) {
+        lastRefusal().set();
+        return true;
+    }
     // Whether or not they run now. This process's own has heard it.
     std::error_code missing;
     bool isToldToAll = true;

@@ -98,11 +98,22 @@ TEST_CASE("What the user does in the tray reaches an agent that comes back") {
     CHECK(std::get<CustomerJoinSessionRequest>(links.sent[2]).pinCode == "123456789");
     CHECK(std::get<ProxyPasswordResponse>(links.sent[3]).cancelled);
 
+    // An agent that hangs may have read it, and end without having done it.
+    const auto connect = [&] {
+        links.notify(&interprocess::IIpcControllerClient::onIpcClientConnected,
+                     helper::toString(ApplicationType::Unattended));
+    };
+    connect();
+    REQUIRE(links.sent.size() == 5);
+    CHECK(std::holds_alternative<RevokeAutologonCredentials>(links.sent[4]));
+    links.hear(ApplicationType::Unattended, AutologonCredentialsRevoked{});
+    connect();
+
     // The dialog may outlive it.
     controller.reset();
     CHECK_FALSE(tray.hasDelegate());
     tray.answerProxy(false, L"ann", L"geheim");
-    CHECK(links.sent.size() == 4);
+    CHECK(links.sent.size() == 5);
 }
 
 TEST_CASE("The About box names the installation of the service that an address belongs to") {

@@ -92,9 +92,12 @@ TEST_CASE_METHOD(WindowsFixture,
     question->close();
     settle();
     CHECK(heard == "no");
+    const auto formerPlace = question->geometry();
     question = ask("Ben");
     REQUIRE(question);
     CHECK(isCounting(*question));
+    // A click may still be on its way to the former one.
+    CHECK_FALSE(question->geometry().intersects(formerPlace));
     // Somebody works in another program, and then leaves.
     for (const bool isSomebodyThere : {true, false}) {
         interprocess::ipcmessages::TechnicianAccess access{true};

@@ -41,8 +41,11 @@ bool isInFront() {
     return isOurs(GetForegroundWindow());
 }
 
-bool isTrayInFront() {
+bool isTrayInUse(const CQDMTerminalInputHookHelper& hand) {
+    // Who looks up a password would go on typing it in another window, which the technician sees.
+    constexpr std::uint64_t searchMs = 60'000;
     using helper::ApplicationType;
+    if (GetTickCount64() - hand.GetLastLocalTick() > searchMs) return false;
     const HWND window = GetForegroundWindow();
     DWORD process = 0;
     if (!isOurs(window) || !GetWindowThreadProcessId(window, &process)) return false;

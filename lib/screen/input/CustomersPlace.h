@@ -1,5 +1,6 @@
 #pragma once
 
+#include "screen/input/InputHook.h"
 #include "screen/input/MouseInjector.h"
 #include "wingdi.h"
 
@@ -13,8 +14,8 @@ bool isMetBy(const QDMMouseInput& step);
 bool hasPointer();
 // Whether it has the keyboard.
 bool isInFront();
-// The same for a window of an agent's icon, where passwords are typed.
-bool isTrayInFront();
+// Whether somebody types a password in a window of an agent's icon, or looks it up.
+bool isTrayInUse(const CQDMTerminalInputHookHelper& hand);
 // Whether any of them would lose something to what is painted there. Those without a title come back to the
 // top by themselves.
 bool isCoveredBy(const RECT& painting);

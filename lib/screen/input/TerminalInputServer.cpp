@@ -11,8 +11,6 @@ constexpr char tag[] = "TISrv", facility[] = "CQDMTerminalInputServer";
 // The customer's last touch counts longer where the pointer lies on the client's own windows. A technician
 // can't put it there, and the customer may be reading what the button says.
 constexpr std::uint64_t overrideAtWindowsMs = 6000;
-// Who looks up a password would go on typing it in another window, which the technician sees.
-constexpr std::uint64_t overrideAtTrayMs = 60'000;
 constexpr std::chrono::milliseconds releasePeriod(10);
 // With so many events waiting, moves are left out that another move follows.
 constexpr std::size_t backlog = 6;
@@ -105,7 +103,7 @@ bool CQDMTerminalInputServer::isOverridden() const {
     const auto lastTouch = _hook.GetLastLocalTick();
     const auto untouched = GetTickCount64() - lastTouch;
     return (untouched <= overrideAtWindowsMs && customersplace::hasPointer()) ||
-           (untouched <= overrideAtTrayMs && customersplace::isTrayInFront());
+           customersplace::isTrayInUse(_hook);
 }
 
 // A button that stayed down would swallow the customer's clicks.

@@ -44,7 +44,8 @@ QPoint findPlace(const Dialog& dialog, const QWidget* window) {
     // Who clicks on there has not answered, and somebody else may have laid the mouse.
     taken.emplace_back(QCursor::pos(), QSize(1, 1));
     for (const auto* const other : QApplication::topLevelWidgets()) {
-        if (other != &dialog && other->isVisible() && qobject_cast<const Dialog*>(other))
+        // Also one that has just been there.
+        if (other != &dialog && other->windowHandle() && qobject_cast<const Dialog*>(other))
             taken.push_back(other->geometry().adjusted(0, -titleBar, 0, 0));
     }
 
