@@ -23,8 +23,8 @@ private:
     const std::filesystem::path _path;
 };
 
-// When somebody had last refused a technician, and nobody was left to tell the agents: the one that was meant may
-// have been removed for that, or the user have signed out.
+// When somebody had last refused a technician, and nobody was left to tell the agents: the one that was meant
+// may have been removed for that, or the user have signed out.
 SignFile lastRefusal();
 
 } // namespace solvane::service

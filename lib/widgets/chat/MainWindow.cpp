@@ -59,7 +59,7 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
     _pauseButton->setEnabled(false);
     connect(_pauseButton, &QToolButton::clicked, this, [this] {
         if (_onPause) _onPause();
-        WritingPlace::get().goBack();
+        leaveKeyboard();
     });
     connect(_endButton, &QToolButton::clicked, this, [this] { endSession(); });
     // The pause button's two texts must not make the other one jump.
@@ -207,6 +207,12 @@ void MainWindow::showNow() {
     }
 }
 
+// To where the customer writes, and stays in sight.
+void MainWindow::leaveKeyboard() {
+    WritingPlace::get().goBack();
+    raise();
+}
+
 bool MainWindow::hasJustCome() const {
     return _sinceCovered.isValid() && _sinceCovered.elapsed() < unreadMs;
 }
@@ -320,7 +326,7 @@ bool MainWindow::eventFilter(QObject* watched, QEvent* event) {
     if (watched == windowHandle()) {
         // But a no lets nobody in.
         const bool isMeantForOthers = isPress && hasJustCome() && !_pauseButton->underMouse();
-        if (isMeantForOthers) WritingPlace::get().goBack();
+        if (isMeantForOthers) leaveKeyboard();
         return isMeantForOthers;
     }
     if (event->type() == QEvent::KeyPress) {

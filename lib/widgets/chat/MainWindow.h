@@ -63,6 +63,7 @@ private:
     QLabel* createLogo();
     // Nobody can have meant what is clicked now for it.
     bool hasJustCome() const;
+    void leaveKeyboard();
     QToolButton* createButton(const char* name, const QString& text, const QIcon& icon);
     void showNow();
     void setConnected(bool isConnected);
