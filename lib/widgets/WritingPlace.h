@@ -24,7 +24,7 @@ public:
     void note();
     // False where nobody had the keyboard.
     bool goBack() const;
-    // Closed or minimised: its keyboard goes to the next window, and not by anybody's choice.
+    // Closed, say: its keyboard goes to the next window, and not by anybody's choice.
     bool isGone() const;
 
 protected:

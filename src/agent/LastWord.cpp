@@ -66,7 +66,9 @@ void LastWord::look() {
         word.listen();
         _answers.heed(word);
     }
-    heedLastRefusal();
+    // Of who has left, or whose agent was removed.
+    if (const auto refusal = service::lastRefusal(); refusal.isYoungerThan(longestRest))
+        _answers.doubt(refusal.time());
     const auto others = helper::findNeighbours();
     _others.insert(others.begin(), others.end());
     // Who is helped in a client of their own may touch nothing for long, and is still there.
@@ -78,16 +80,6 @@ void LastWord::look() {
     };
     if (!helper::findAnswering(others, isCustomers).empty()) _lastHelped = GetTickCount64();
     if (hasGone()) forget();
-}
-
-// Of who has left, or whose agent was removed: nobody can tell them more than once.
-void LastWord::heedLastRefusal() {
-    // As exact as the time of a file.
-    constexpr std::uint64_t sameMs = 100;
-    const auto refusal = service::lastRefusal();
-    if (!refusal.isYoungerThan(longestRest) || refusal.tick() <= _lastRefusal + sameMs) return;
-    _lastRefusal = refusal.tick();
-    _answers.doubt(CustomersWord(), consent::No::ToSomebody);
 }
 
 bool LastWord::hasGone() const {

@@ -31,7 +31,6 @@ public:
 
 private:
     void look();
-    void heedLastRefusal();
     bool hasGone() const;
     void forget();
 
@@ -44,7 +43,6 @@ private:
     // The folders of all that have been there. What the customer says to windows whose other processes have
     // been ended, nobody tells, and these windows soon end, too.
     std::set<std::filesystem::path> _others;
-    std::uint64_t _lastRefusal = 0;
     // When another client was last at work for somebody here, in ticks.
     std::uint64_t _lastHelped = 0;
     // Ends the watch with the object.

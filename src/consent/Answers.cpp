@@ -152,6 +152,13 @@ void Answers::doubt(const CustomersWord& word, No no) {
     save();
 }
 
+void Answers::doubt(CustomersWord::Time said) {
+    const auto time = std::to_string(said.time_since_epoch().count());
+    if (std::exchange(_record.heard["last"], time) == time) return;
+    refuse(lastCustomer());
+    save();
+}
+
 void Answers::refuse(const std::string& user) {
     endYes([&](const Said& said) { return !_hasCustomer || said.user == user; });
     _record.letIn.clear();

@@ -1,6 +1,7 @@
 #include "session/Obedience.h"
 
 #include <algorithm>
+#include <map>
 #include <memory>
 #include <utility>
 
@@ -11,6 +12,7 @@
 #include "processthreadsapi.h"
 #include "session/SignFile.h"
 #include "system/AgentPrograms.h"
+#include "system/ClientProcess.h"
 #include "system/ConsoleUser.h"
 
 namespace solvane::service {
@@ -110,27 +112,31 @@ void Obedience::tellAgents() {
 }
 
 bool Obedience::tellAgents(Time said, const std::vector<std::filesystem::path>& agents) {
+    std::map<std::filesystem::path, No> listeners;
+    for (const auto& agent : agents) listeners.emplace(agent, No::Elsewhere);
+    // The same technician may be helping in a client to which they have called them.
+    if (listeners.erase(common::util::getModuleDirectory()) > 0)
+        for (const auto& client : helper::findNeighbours()) listeners.emplace(client, No::Paused);
     // The folders are the user's, who can lead them elsewhere: so they are theirs to write to as well.
     const common::util::AsConsoleUser user;
     if (user.isMissing()) {
         lastRefusal().set();
         return true;
     }
-    // Whether or not they run now. This process's own has heard it.
+    // Whether or not they run now.
     std::error_code missing;
     bool isToldToAll = true;
-    for (const auto& agent : agents) {
-        const auto noes = consent::Noes::in(agent);
-        if (agent == common::util::getModuleDirectory()) continue;
+    for (const auto& [listener, no] : listeners) {
+        const auto noes = consent::Noes::in(listener);
         if (!exists(noes.folder().parent_path(), missing)) {
             // It is about to start for the first time, or this is only what a removal has left.
-            isToldToAll &= !exists(agent / common::agentFile, missing);
+            isToldToAll &= !exists(listener / common::agentFile, missing);
             continue;
         }
         common::util::createPrivateDirectory(noes.folder());
         // One from the future is from before the clock was set back.
-        const auto known = noes.last(No::Elsewhere);
-        if (!known || *known < said || *known > Time::clock::now()) noes.add(No::Elsewhere, said);
+        const auto known = noes.last(no);
+        if (!known || *known < said || *known > Time::clock::now()) noes.add(no, said);
     }
     return isToldToAll;
 }

@@ -20,8 +20,8 @@ namespace solvane::service {
 // and ends the process when that one does not turn: the next process begins with it. So neither the link to
 // the windows has to work for it, nor the process checker. Without a no, it gives the main thread a minute.
 //
-// It also passes the word on to the agents of this computer: whom the customer has kept out is not to come
-// back by one of them.
+// It also passes the word on to the agents of this computer, and from these to the clients that help beside them:
+// whom the customer has kept out is neither to come back nor to stay by one of them.
 class Obedience {
 public:
     // Queue and rights must outlive the object.

@@ -16,6 +16,7 @@ public:
     // As GetTickCount64 was then. 0 where there is no file, or it is from before the computer's start.
     std::uint64_t tick() const;
     bool isYoungerThan(std::chrono::milliseconds age) const;
+    std::filesystem::file_time_type time() const;
     void set() const;
     void remove() const;
 

@@ -306,6 +306,14 @@ TEST_CASE("Who has stopped a technician in one client has not let them in by the
             CHECK(customer::sees("ScreenSharingPaused Anna"));
             return;
         }
+        SECTION("and the other way round") {
+            servers.tell("reach 1 Anna");
+            REQUIRE(customer::sees("system RemoteControlConnected Anna"));
+            consent::Noes::in(agent.folder()).add(consent::No::Paused);
+            CHECK(Installation::waitFor(
+                [&] { return consent::CustomersWord::in(other).stands(consent::No::Paused); }));
+            return;
+        }
         consent::Noes::in(other).add(consent::No::Paused);
     }
     SECTION("By the end") {

@@ -228,7 +228,7 @@ TEST_CASE("whoever answers with the mouse goes on where they were typing last") 
     type("password ");
     service.say(TechnicianAccess{true, true});
     std::this_thread::sleep_for(1s);
-    clickOn(chatWindow, "257 35");
+    clickOn(chatWindow, "257 35 click 1 sleep 0.1");
     CHECK(service.hear<ScreenShare>().state == ScreenShareState::CustomerPaused);
     std::this_thread::sleep_for(500ms);
     type("is ");

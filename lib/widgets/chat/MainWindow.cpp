@@ -59,8 +59,8 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
     _pauseButton->setEnabled(false);
     connect(_pauseButton, &QToolButton::clicked, this, [this] {
         if (_onPause) _onPause();
-        leaveKeyboard();
     });
+    _pauseButton->installEventFilter(this);
     connect(_endButton, &QToolButton::clicked, this, [this] { endSession(); });
     // The pause button's two texts must not make the other one jump.
     const auto width = [&](const QString& text) {
@@ -328,6 +328,12 @@ bool MainWindow::eventFilter(QObject* watched, QEvent* event) {
         const bool isMeantForOthers = isPress && hasJustCome() && !_pauseButton->underMouse();
         if (isMeantForOthers) leaveKeyboard();
         return isMeantForOthers;
+    }
+    if (watched == _pauseButton) {
+        // Also after the second click of somebody who makes sure.
+        if (event->type() == QEvent::MouseButtonRelease)
+            QTimer::singleShot(0, this, [this] { leaveKeyboard(); });
+        return false;
     }
     if (event->type() == QEvent::KeyPress) {
         const int key = static_cast<QKeyEvent*>(event)->key();
