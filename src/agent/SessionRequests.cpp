@@ -142,9 +142,8 @@ void SessionRequests::onEnded() {
 
 void SessionRequests::makeRoom() {
     _state = State::Free;
-    const auto next = std::exchange(_waiting, std::nullopt);
-    if (next != _latest) _latest.reset();
-    if (next) return prepare(beginPreparation(), next);
+    _latest = std::exchange(_waiting, std::nullopt);
+    if (_latest) return prepare(beginPreparation(), _latest);
     _onFree();
 }
 
