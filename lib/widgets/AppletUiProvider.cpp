@@ -34,8 +34,8 @@ constexpr std::size_t mostWaitingPages = 50, longestAddress = 10'000;
 constexpr int departureMs = 5000;
 // Long enough to read a question and to answer it.
 constexpr int answerMs = 10'000;
-// A technician can choose monitors faster than frames are drawn. Only the last one counts.
-constexpr int framesRestMs = 100;
+// A technician can look at a monitor for less than a moment. Its frame stays until somebody can have seen it.
+constexpr int framesRestMs = 1000;
 constexpr int lookMs = 1000;
 constexpr auto longestTurn = 1min;
 // A click that comes sooner was meant for what was there before.
@@ -95,7 +95,10 @@ AppletUiProvider::AppletUiProvider(const AppletUiOptions& options)
     QObject::connect(&_departure, &QTimer::timeout, &_context, [this] { show(); });
     _framesRest.setSingleShot(true);
     _framesRest.setInterval(framesRestMs);
-    QObject::connect(&_framesRest, &QTimer::timeout, &_context, [this] { show(); });
+    QObject::connect(&_framesRest, &QTimer::timeout, &_context, [this] {
+        _framed = _monitors;
+        show();
+    });
     _looks.setInterval(lookMs);
     QObject::connect(&_looks, &QTimer::timeout, &_context, [this] { lookForReach(); });
     later([this] { createWindows(); });
@@ -369,7 +372,10 @@ void AppletUiProvider::showAccess(const TechnicianAccess& access) {
 
 void AppletUiProvider::showMonitors(const DisplayChanged& change) {
     _monitors = mapMonitorsToScreens(change.GetMonitorList());
-    if (!_framesRest.isActive()) _framesRest.start();
+    const auto former = _framed;
+    for (const auto& [id, place] : _monitors) _framed[id] = place;
+    if (_framed != former) show();
+    _framesRest.start();
 }
 
 void AppletUiProvider::setPauseHandler(std::function<void(bool)> handler) {
@@ -430,5 +436,5 @@ void AppletUiProvider::show() {
     access.isThere |= _departure.isActive();
     _mainWindow->showAccess(access);
     _bottomBar->showAccess(access);
-    _frames.updateScreenRects(_access.seesScreen && !_access.isPaused ? _monitors : decltype(_monitors)());
+    _frames.updateScreenRects(_access.seesScreen && !_access.isPaused ? _framed : decltype(_framed)());
 }

@@ -76,6 +76,8 @@ private:
     // Grows with each.
     int _pauses = 0;
     std::map<std::uint32_t, QRect> _monitors;
+    // Those that the technician sees, or has just seen.
+    std::map<std::uint32_t, QRect> _framed;
     WindowSharingIndicatorFrame _frames;
     std::unique_ptr<MainWindow> _mainWindow;
     std::unique_ptr<SessionFinisherBottomBar> _bottomBar;

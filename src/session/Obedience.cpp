@@ -1,7 +1,6 @@
 #include "session/Obedience.h"
 
 #include <algorithm>
-#include <map>
 #include <memory>
 #include <utility>
 
@@ -24,6 +23,8 @@ using Clock = std::chrono::steady_clock;
 using namespace std::chrono_literals;
 
 constexpr auto lookPeriod = 500ms, longestTelling = 1000ms;
+// As long as a process takes to come back that was ended with it.
+constexpr auto longestStop = 30s;
 constexpr int looksPerTurn = 4;
 // A main thread that does not turn for so long hangs. A busy computer needs its time.
 constexpr Clock::duration patienceAfterNo = 1500ms, patience = 60s;
@@ -40,7 +41,7 @@ void Obedience::stop() {
     _thread.join();
     // A last click before the windows went.
     _word.listen();
-    tellAgents();
+    tellOthers();
 }
 
 void Obedience::onChange() {
@@ -83,7 +84,7 @@ void Obedience::watch() {
         // Each by itself: the clock may have been set back since another one.
         const bool isNo = !std::equal(noes.begin(), noes.end(), known.begin(),
                                       [](const auto& no, const auto& old) { return !no || no == old; });
-        tellAgents();
+        tellOthers();
         // What is longer than that, this process has been stopped for as a whole.
         timeLeft -=
             std::min<Clock::duration>(Clock::now() - std::exchange(lastLook, Clock::now()), 2 * lookPeriod);
@@ -100,45 +101,51 @@ void Obedience::watch() {
     }
 }
 
-void Obedience::tellAgents() {
+void Obedience::tellOthers() {
     const auto said = _word.lastToAnybody();
     if (!said) return;
     // One that is installed later hears of it, too.
     const std::pair news(*said, common::util::findAgents());
     if (news == _told) return;
+    // Whom the customer lets in after that has heard no no.
+    auto stop = std::max(_word.last(No::Paused), _word.last(No::Ended));
+    if (stop && Time::clock::now() - *stop > longestStop) stop.reset();
     static thread_local common::SlowQuestions<bool> questions;
-    const auto tell = [news] { return tellAgents(news.first, news.second); };
-    if (questions.get(L"agents", false, tell, longestTelling)) _told = news;
+    const auto tell = [news, stop] {
+        const auto helpers = stop ? helper::findNeighbours() : helper::Paths();
+        // The folders are the user's, who can lead them elsewhere: so they are theirs to write to as well.
+        const common::util::AsConsoleUser user;
+        if (user.isMissing()) {
+            lastRefusal().set();
+            return true;
+        }
+        for (const auto& client : helpers) pass(No::Paused, *stop, consent::Noes::in(client));
+        return tellAgents(news.first, news.second);
+    };
+    if (questions.get(L"others", false, tell, longestTelling)) _told = news;
 }
 
 bool Obedience::tellAgents(Time said, const std::vector<std::filesystem::path>& agents) {
-    std::map<std::filesystem::path, No> listeners;
-    for (const auto& agent : agents) listeners.emplace(agent, No::Elsewhere);
-    // The same technician may be helping in a client to which they have called them.
-    if (listeners.erase(common::util::getModuleDirectory()) > 0)
-        for (const auto& client : helper::findNeighbours()) listeners.emplace(client, No::Paused);
-    // The folders are the user's, who can lead them elsewhere: so they are theirs to write to as well.
-    const common::util::AsConsoleUser user;
-    if (user.isMissing()) {
-        lastRefusal().set();
-        return true;
-    }
-    // Whether or not they run now.
+    // Whether or not they run now. This process's own has heard it.
     std::error_code missing;
     bool isToldToAll = true;
-    for (const auto& [listener, no] : listeners) {
-        const auto noes = consent::Noes::in(listener);
-        if (!exists(noes.folder().parent_path(), missing)) {
-            // It is about to start for the first time, or this is only what a removal has left.
-            isToldToAll &= !exists(listener / common::agentFile, missing);
-            continue;
-        }
-        common::util::createPrivateDirectory(noes.folder());
-        // One from the future is from before the clock was set back.
-        const auto known = noes.last(no);
-        if (!known || *known < said || *known > Time::clock::now()) noes.add(no, said);
+    for (const auto& agent : agents) {
+        const auto noes = consent::Noes::in(agent);
+        if (agent == common::util::getModuleDirectory()) continue;
+        // It is about to start for the first time, or this is only what a removal has left.
+        if (!exists(noes.folder().parent_path(), missing))
+            isToldToAll &= !exists(agent / common::agentFile, missing);
+        else
+            pass(No::Elsewhere, said, noes);
     }
     return isToldToAll;
+}
+
+void Obedience::pass(No no, Time said, const consent::Noes& noes) {
+    common::util::createPrivateDirectory(noes.folder());
+    // One from the future is from before the clock was set back.
+    const auto known = noes.last(no);
+    if (!known || *known < said || *known > Time::clock::now()) noes.add(no, said);
 }
 
 } // namespace solvane::service

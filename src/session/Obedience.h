@@ -20,8 +20,8 @@ namespace solvane::service {
 // and ends the process when that one does not turn: the next process begins with it. So neither the link to
 // the windows has to work for it, nor the process checker. Without a no, it gives the main thread a minute.
 //
-// It also passes the word on to the agents of this computer, and from these to the clients that help beside them:
-// whom the customer has kept out is neither to come back nor to stay by one of them.
+// It also passes the word on. Whom the customer stops here stops wherever they help at that moment: it may be
+// the same technician. And whom they have kept out is not to come back by one of this computer's agents.
 class Obedience {
 public:
     // Queue and rights must outlive the object.
@@ -42,9 +42,10 @@ private:
     void wake(bool& reason);
     // For the next look. False when there is none.
     bool wait();
-    void tellAgents();
+    void tellOthers();
     // False when one of them can't hear it yet.
     static bool tellAgents(Time said, const std::vector<std::filesystem::path>& agents);
+    static void pass(consent::No no, Time said, const consent::Noes& noes);
 
     common::ITaskQueue& _queue;
     consent::TechnicianRights& _rights;

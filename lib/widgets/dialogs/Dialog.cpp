@@ -36,28 +36,32 @@ QPoint findPlace(const Dialog& dialog, const QWidget* window) {
     const auto size = sizeWithFrame(dialog);
     QRect around({}, size);
     around.moveCenter(room.center());
-    std::vector<QRect> taken;
-    if (window) {
-        around = window->geometry();
-        taken.emplace_back(around.x(), around.y() - titleBar, around.width(), titleBar + buttons);
-    }
     // Who clicks on there has not answered, and somebody else may have laid the mouse.
-    taken.emplace_back(QCursor::pos(), QSize(1, 1));
+    std::vector<QRect> taken{QRect(QCursor::pos(), QSize(1, 1))};
     for (const auto* const other : QApplication::topLevelWidgets()) {
         // Also one that has just been there.
         if (other != &dialog && other->windowHandle() && qobject_cast<const Dialog*>(other))
             taken.push_back(other->geometry().adjusted(0, -titleBar, 0, 0));
     }
+    QRect buttonsOfWindow;
+    if (window) {
+        around = window->geometry();
+        buttonsOfWindow = {around.x(), around.y() - titleBar, around.width(), titleBar + buttons};
+    }
 
     QRect middle({}, size);
     middle.moveCenter(around.center());
     const int aside = (around.width() + size.width()) / 2 + 1;
-    for (const int x : {0, -aside, aside}) {
-        for (const int y : {0, 1, -1, 2, -2, 3}) {
-            const auto place = middle.translated(x, y * size.height());
-            const auto isInTheWay = [&](const QRect& each) { return each.intersects(place); };
-            if (room.contains(place) && std::none_of(taken.begin(), taken.end(), isInTheWay))
-                return place.topLeft();
+    // Where there is little room, the sharing bar has the same ones.
+    for (const auto& spared : {buttonsOfWindow, QRect()}) {
+        for (const int x : {0, -aside, aside}) {
+            for (const int y : {0, 1, -1, 2, -2, 3}) {
+                const auto place = middle.translated(x, y * size.height());
+                const auto isInTheWay = [&](const QRect& each) { return each.intersects(place); };
+                if (room.contains(place) && !isInTheWay(spared) &&
+                    std::none_of(taken.begin(), taken.end(), isInTheWay))
+                    return place.topLeft();
+            }
         }
     }
     // The buttons count more than what lies below them.

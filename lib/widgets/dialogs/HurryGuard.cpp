@@ -1,5 +1,6 @@
 #include "widgets/dialogs/HurryGuard.h"
 
+#include <QCursor>
 #include <QKeyEvent>
 #include <QWidget>
 
@@ -14,6 +15,9 @@ constexpr int turnsToSee = 2;
 constexpr int turnsToRead = 7;
 // Who types looks elsewhere, and pauses longer between two fields of a form.
 constexpr int turnsToLookUp = 20;
+// Who clicks again where the mouse lay may mean what was there before.
+constexpr int turnsToMove = 30;
+constexpr int nearby = 10;
 
 } // namespace
 
@@ -36,6 +40,7 @@ void HurryGuard::takeTurn() {
     else if (_turnsLeft > 0 && _window->isExposed())
         --_turnsLeft;
     if (_turnsToLookUp > 0) --_turnsToLookUp;
+    if (_turnsToMove > 0) --_turnsToMove;
 }
 
 bool HurryGuard::eventFilter(QObject* watched, QEvent* event) {
@@ -45,13 +50,20 @@ bool HurryGuard::eventFilter(QObject* watched, QEvent* event) {
         _window = static_cast<QWidget*>(watched)->windowHandle();
         _window->installEventFilter(this);
         _turnsLeft = _turns;
+        _turnsToMove = _turns == turnsToRead ? turnsToMove : 0;
+        _mouse = QCursor::pos();
         _timer.start();
         return false;
     }
     const bool isKey = event->type() == QEvent::KeyPress;
     // A no can't be a mistake that lets anybody in.
     const bool isTyped = isKey && static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape;
-    if (_turnsLeft == 0 && !(isTyped && _turnsToLookUp > 0)) return false;
+    const bool isClick =
+        event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
+    const bool isUnmoved =
+        isClick && _turnsToMove > 0 &&
+        (static_cast<QMouseEvent*>(event)->globalPos() - _mouse).manhattanLength() < nearby;
+    if (_turnsLeft == 0 && !isUnmoved && !(isTyped && _turnsToLookUp > 0)) return false;
     // Where the text is larger than the screen, there is no other way out.
     auto& widget = *static_cast<QWidget*>(parent());
     if (isKey && !isTyped && !isWholeOnScreen(widget)) return false;

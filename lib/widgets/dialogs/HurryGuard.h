@@ -36,6 +36,9 @@ private:
     int _turnsLeft = 0;
     // For whoever was typing.
     int _turnsToLookUp = 0;
+    // For whoever was clicking.
+    int _turnsToMove = 0;
+    QPoint _mouse;
     QPointer<QWindow> _window;
     QTimer _timer;
 };
