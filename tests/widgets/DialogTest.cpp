@@ -167,6 +167,31 @@ TEST_CASE_METHOD(WindowsFixture, "who still clicks where a question opens has no
 }
 
 TEST_CASE_METHOD(WindowsFixture,
+                 "who clicks again where a question has come below the mouse answers nothing") {
+    Answers answers;
+    const auto dialog = permissionQuestions().front().create(answers);
+    const auto* const allow = button(*dialog, QDialogButtonBox::AcceptRole);
+    dialog->show();
+    REQUIRE(QTest::qWaitForWindowExposed(dialog.get()));
+    const auto place = allow->mapTo(dialog.get(), allow->rect().center());
+    const auto mouse = dialog->mapToGlobal(place);
+    dialog->hide();
+    QCursor::setPos(mouse);
+    REQUIRE(QCursor::pos() == mouse);
+    dialog->show();
+    dialog->move(mouse - place);
+    const auto isAnswered = [&] {
+        QTest::mouseClick(dialog->windowHandle(), Qt::LeftButton, {}, place);
+        return !answers.empty();
+    };
+    QTest::qWait(1500);
+    CHECK_FALSE(isAnswered());
+    // Who has read it meanwhile is heard.
+    QTest::qWait(2500);
+    CHECK(isAnswered());
+}
+
+TEST_CASE_METHOD(WindowsFixture,
                  "a question that is only partly on the screen comes back to it for an answer") {
     for (const auto& question : permissionQuestions()) {
         INFO(question.name);
