@@ -745,6 +745,19 @@ TEST_CASE_METHOD(Windows, "a click on a question counts, however often a technic
     CHECK_FALSE(answer.timeout);
 }
 
+TEST_CASE_METHOD(Windows, "a technician looks at no monitor for too short a time to be seen") {
+    service.say(TechnicianAccess{true, true});
+    for (std::uint32_t i = 0; i < 20; ++i) {
+        auto monitor = show({i % 2 ? MonitorRect{0, 0, 640, 800} : MonitorRect{640, 0, 1280, 800}});
+        monitor.monitorIDs = {i % 2};
+        service.say(monitor);
+        std::this_thread::sleep_for(60ms);
+    }
+    const auto picture = takePicture(client);
+    CHECK(picture.pixelColor(2, 2) == Qt::yellow);
+    CHECK(picture.pixelColor(1276, 796) == Qt::yellow);
+}
+
 TEST_CASE_METHOD(Windows, "who can't see the sharing bar has no technician, though clicks still reach it") {
     service.say(TechnicianAccess{true, true});
     service.hear<ProcessVersionResponse>();
