@@ -192,6 +192,28 @@ TEST_CASE_METHOD(WindowsFixture,
 }
 
 TEST_CASE_METHOD(WindowsFixture,
+                 "who was on the way to click elsewhere when a question came has not answered it") {
+    Answers answers;
+    const auto dialog = permissionQuestions().front().create(answers);
+    dialog->show();
+    REQUIRE(QTest::qWaitForWindowExposed(dialog.get()));
+    const auto* const allow = button(*dialog, QDialogButtonBox::AcceptRole);
+    const auto goAndClick = [&] {
+        const auto place = allow->mapTo(dialog.get(), allow->rect().center());
+        for (int step = 24; step >= 0; --step) {
+            QCursor::setPos(dialog->mapToGlobal(place) + QPoint(step * 5, step * 5));
+            QTest::qWait(50);
+        }
+        QTest::mouseClick(dialog->windowHandle(), Qt::LeftButton, {}, place);
+        return !answers.empty();
+    };
+    CHECK_FALSE(goAndClick());
+    // Who has read it goes there just as fast.
+    QTest::qWait(1000);
+    CHECK(goAndClick());
+}
+
+TEST_CASE_METHOD(WindowsFixture,
                  "a question that is only partly on the screen comes back to it for an answer") {
     for (const auto& question : permissionQuestions()) {
         INFO(question.name);

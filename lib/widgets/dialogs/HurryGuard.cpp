@@ -1,5 +1,7 @@
 #include "widgets/dialogs/HurryGuard.h"
 
+#include <utility>
+
 #include <QCursor>
 #include <QKeyEvent>
 #include <QWidget>
@@ -34,10 +36,13 @@ void HurryGuard::expectWriter() {
 
 void HurryGuard::takeTurn() {
     const auto& widget = *static_cast<QWidget*>(parent());
+    const auto mouse = QCursor::pos();
+    // A click that was on its way elsewhere when it came means that place.
+    const bool isOnItsWay = std::exchange(_lastMouse, mouse) != mouse && _turnsToMove > 0;
     // What lies over it now may have done so while it was read.
     if (_turns == turnsToRead && !(canBeRead(widget) && isWholeOnScreen(widget)))
         _turnsLeft = _turns;
-    else if (_turnsLeft > 0 && _window->isExposed())
+    else if (_turnsLeft > 0 && _window->isExposed() && !isOnItsWay)
         --_turnsLeft;
     if (_turnsToLookUp > 0) --_turnsToLookUp;
     if (_turnsToMove > 0) --_turnsToMove;
@@ -51,7 +56,7 @@ bool HurryGuard::eventFilter(QObject* watched, QEvent* event) {
         _window->installEventFilter(this);
         _turnsLeft = _turns;
         _turnsToMove = _turns == turnsToRead ? turnsToMove : 0;
-        _mouse = QCursor::pos();
+        _mouse = _lastMouse = QCursor::pos();
         _timer.start();
         return false;
     }

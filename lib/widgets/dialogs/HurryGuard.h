@@ -38,7 +38,8 @@ private:
     int _turnsToLookUp = 0;
     // For whoever was clicking.
     int _turnsToMove = 0;
-    QPoint _mouse;
+    // When it came, and a turn ago.
+    QPoint _mouse, _lastMouse;
     QPointer<QWindow> _window;
     QTimer _timer;
 };
