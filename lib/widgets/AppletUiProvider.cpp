@@ -15,6 +15,7 @@
 #include "widgets/Foreground.h"
 #include "widgets/OthersWork.h"
 #include "widgets/Texts.h"
+#include "widgets/WritingPlace.h"
 #include "widgets/dialogs/EndSessionConfirmationDialog.h"
 #include "widgets/dialogs/PermissionDialogs.h"
 #include "widgets/sharing/InFront.h"
@@ -75,8 +76,8 @@ void nameWindow(QWidget& window, const QString& title) {
 constexpr int keyboardMovesMs = 1000;
 
 // A window that goes with the keyboard has Qt look for the next one, and not find that which the window
-// manager has chosen: keys would be lost. And its place stays free until everybody has seen that it is gone: a
-// click that was on its way answers no other question.
+// manager has chosen: keys would be lost. And its place stays free until everybody has seen that it is gone:
+// a click that was on its way answers no other question.
 void deleteUnseen(Dialog* dialog) {
     QTimer::singleShot(unreadNewsMs, dialog, &QObject::deleteLater);
 }
@@ -195,6 +196,7 @@ void AppletUiProvider::showInTurn(Dialog* dialog, QDeadlineTimer end) {
         return QTimer::singleShot(lookMs / 5, dialog, [this, dialog, end] { showInTurn(dialog, end); });
     // Who fills in a form elsewhere would answer with its last keys. The end is what they have asked for.
     const bool isWanted = qobject_cast<EndSessionConfirmationDialog*>(dialog);
+    if (!isWanted) WritingPlace::get().note();
     dialog->setAttribute(Qt::WA_ShowWithoutActivating, !isWanted && isOthersInUse());
     if (_mainWindow->isVisible()) comeForward(*_mainWindow);
     dialog->show();

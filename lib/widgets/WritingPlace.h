@@ -6,7 +6,6 @@
 #include "windef.h"
 
 class QGuiApplication;
-class QWidget;
 
 // Where the customer writes: in the window that had the keyboard last, which may be another program's. Who
 // answers a question, or only clicks on a button here, goes on there. In the chat, the rest of a password

@@ -6,6 +6,7 @@
 
 #include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
+#include "session/Obedience.h"
 #include "session/SignFile.h"
 #include "system/AgentPrograms.h"
 #include "system/Sessions.h"
@@ -31,6 +32,8 @@ LastWord::LastWord(common::ITaskQueue& queue, const common::IParams& params,
                 if (word.hasRefusedAnybody()) _answers.doubt(word, consent::No::ToSomebody);
             }
         }
+        if (service::lastRefusal().isYoungerThan(longestRest))
+            _answers.doubt(CustomersWord(), consent::No::ToSomebody);
     }
     _answers.endSession();
     look();
@@ -66,9 +69,9 @@ void LastWord::look() {
         word.listen();
         _answers.heed(word);
     }
-    // Of who has left, or whose agent was removed.
-    if (const auto refusal = service::lastRefusal(); refusal.isYoungerThan(longestRest))
-        _answers.doubt(refusal.time());
+    // Said by who has left since.
+    const auto left = service::Obedience::noesOfWhoHasLeft().last(consent::No::Elsewhere);
+    if (left && CustomersWord::Time::clock::now() - *left < longestRest) _answers.doubt(*left);
     const auto others = helper::findNeighbours();
     _others.insert(others.begin(), others.end());
     // Who is helped in a client of their own may touch nothing for long, and is still there.

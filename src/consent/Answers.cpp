@@ -154,7 +154,10 @@ void Answers::doubt(const CustomersWord& word, No no) {
 
 void Answers::doubt(CustomersWord::Time said) {
     const auto time = std::to_string(said.time_since_epoch().count());
-    if (std::exchange(_record.heard["last"], time) == time) return;
+    const auto& heard = _record.heard;
+    if (std::any_of(heard.begin(), heard.end(), [&](const auto& other) { return other.second == time; }))
+        return;
+    _record.heard["left"] = time;
     refuse(lastCustomer());
     save();
 }

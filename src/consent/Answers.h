@@ -71,7 +71,7 @@ public:
     void say(const CustomersWord& word, No no);
     // Or may have said it.
     void doubt(const CustomersWord& word, No no);
-    // Somebody has said a no that stands nowhere else.
+    // The same for one of whom only its time is known.
     void doubt(CustomersWord::Time said);
     // Ends the pause that stands. It was one for all, and its end is for whose name stood beside it. Each
     // user has their own, and finds it again.

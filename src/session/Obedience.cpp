@@ -9,7 +9,6 @@
 #include "common/logging/Logger.h"
 #include "common/params/MainFile.h"
 #include "processthreadsapi.h"
-#include "session/SignFile.h"
 #include "system/AgentPrograms.h"
 #include "system/ClientProcess.h"
 #include "system/ConsoleUser.h"
@@ -22,7 +21,7 @@ using consent::No;
 using Clock = std::chrono::steady_clock;
 using namespace std::chrono_literals;
 
-constexpr auto lookPeriod = 500ms, longestTelling = 1000ms;
+constexpr auto lookPeriod = 500ms, longestTelling = 1500ms;
 // As long as a process takes to come back that was ended with it.
 constexpr auto longestStop = 30s;
 constexpr int looksPerTurn = 4;
@@ -49,6 +48,7 @@ void Obedience::onChange() {
         const std::lock_guard lock(_mutex);
         _latest = _rights.word();
     }
+    if (!_rights.technician().empty()) _hasTechnician = true;
     wake(_hasChanged);
 }
 
@@ -84,7 +84,6 @@ void Obedience::watch() {
         // Each by itself: the clock may have been set back since another one.
         const bool isNo = !std::equal(noes.begin(), noes.end(), known.begin(),
                                       [](const auto& no, const auto& old) { return !no || no == old; });
-        tellOthers();
         // What is longer than that, this process has been stopped for as a whole.
         timeLeft -=
             std::min<Clock::duration>(Clock::now() - std::exchange(lastLook, Clock::now()), 2 * lookPeriod);
@@ -94,6 +93,7 @@ void Obedience::watch() {
             timeLeft = isNo ? patienceAfterNo : patience;
             _queue.push([this, task = std::move(task)] { _rights.heed(); });
         }
+        tellOthers();
         if (turn.expired() || timeLeft > 0s) continue;
         common::Logger("Obedience")
             .fatal("This process hangs, and nobody could stop the technician: it ends");
@@ -109,14 +109,14 @@ void Obedience::tellOthers() {
     if (news == _told) return;
     // Whom the customer lets in after that has heard no no.
     auto stop = std::max(_word.last(No::Paused), _word.last(No::Ended));
-    if (stop && Time::clock::now() - *stop > longestStop) stop.reset();
+    if (!_hasTechnician || (stop && Time::clock::now() - *stop > longestStop)) stop.reset();
     static thread_local common::SlowQuestions<bool> questions;
     const auto tell = [news, stop] {
         const auto helpers = stop ? helper::findNeighbours() : helper::Paths();
         // The folders are the user's, who can lead them elsewhere: so they are theirs to write to as well.
         const common::util::AsConsoleUser user;
         if (user.isMissing()) {
-            lastRefusal().set();
+            if (!news.second.empty()) pass(No::Elsewhere, news.first, noesOfWhoHasLeft());
             return true;
         }
         for (const auto& client : helpers) pass(No::Paused, *stop, consent::Noes::in(client));
@@ -139,6 +139,11 @@ bool Obedience::tellAgents(Time said, const std::vector<std::filesystem::path>& 
             pass(No::Elsewhere, said, noes);
     }
     return isToldToAll;
+}
+
+// Among the programs, where no user can write.
+consent::Noes Obedience::noesOfWhoHasLeft() {
+    return consent::Noes(common::util::agentsFolder() / ".left");
 }
 
 void Obedience::pass(No no, Time said, const consent::Noes& noes) {

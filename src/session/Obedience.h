@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <chrono>
 #include <condition_variable>
 #include <filesystem>
@@ -31,6 +32,8 @@ public:
     Obedience& operator=(const Obedience&) = delete;
 
     void stop();
+    // Said to agents of which nobody was left to tell them.
+    static consent::Noes noesOfWhoHasLeft();
 
 private:
     using Time = consent::CustomersWord::Time;
@@ -60,6 +63,8 @@ private:
     bool _hasChanged = false;
     // Of who sits there by now.
     consent::CustomersWord _latest = _word;
+    // Who closes a client that nobody has come to stops nobody.
+    std::atomic<bool> _hasTechnician{!_rights.technician().empty()};
     std::thread _thread{&Obedience::watch, this};
     // The agents hear of it before a technician who may go on can end every process that knows of a no. Their
     // folders may take their time, and only the thread waits for them.

@@ -12,17 +12,12 @@ namespace solvane::service {
 using Clock = std::filesystem::file_time_type::clock;
 
 std::uint64_t SignFile::tick() const {
-    const auto sign = time();
-    if (sign == std::filesystem::file_time_type::min()) return 0;
+    std::error_code isMissing;
+    const auto sign = std::filesystem::last_write_time(_path, isMissing);
+    if (isMissing) return 0;
     const auto age = std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - sign).count();
     const auto now = GetTickCount64();
     return now - std::min<std::uint64_t>(std::max<std::int64_t>(age, 0), now);
-}
-
-// The earliest one where it is missing.
-std::filesystem::file_time_type SignFile::time() const {
-    std::error_code isMissing;
-    return std::filesystem::last_write_time(_path, isMissing);
 }
 
 bool SignFile::isYoungerThan(std::chrono::milliseconds age) const {

@@ -16,7 +16,6 @@ public:
     // As GetTickCount64 was then. 0 where there is no file, or it is from before the computer's start.
     std::uint64_t tick() const;
     bool isYoungerThan(std::chrono::milliseconds age) const;
-    std::filesystem::file_time_type time() const;
     void set() const;
     void remove() const;
 
@@ -24,8 +23,7 @@ private:
     const std::filesystem::path _path;
 };
 
-// When somebody had last refused a technician, and nobody was left to tell the agents: the one that was meant
-// may have been removed for that, or the user have signed out.
+// When an agent had last ended whose technician somebody had refused. It may have been removed for that.
 SignFile lastRefusal();
 
 } // namespace solvane::service

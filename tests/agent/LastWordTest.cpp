@@ -8,6 +8,7 @@
 
 #include "common/params/JsonFileParams.h"
 #include "platform/machine/SessionChanges.h"
+#include "session/Obedience.h"
 #include "session/SignFile.h"
 #include "support/OtherClient.h"
 #include "support/TestPlatform.h"
@@ -89,5 +90,20 @@ TEST_CASE("A no outlives the agent whose technician it was for") {
     const solvane::unattended::LastWord next(*queue, values, [] { return GetTickCount64(); });
     common::SessionStore store(values, common::SessionStore::Content::Consent);
     CHECK(consent::Answers(store.content(), false).hasRefused() == isRemoved);
+    store.content().clear();
+}
+
+TEST_CASE("A no counts here although nobody was left who could tell it") {
+    TestPlatform platform;
+    const auto queue = platform.scheduler().createTaskQueue("Agent");
+    common::JsonFileParams values((platform.folder() / "answers.json").wstring(),
+                                  common::IParams::AccessLevel::ReadWrite);
+    const auto noes = solvane::service::Obedience::noesOfWhoHasLeft();
+    std::filesystem::create_directories(noes.folder());
+    const auto isOld = GENERATE(false, true);
+    noes.add(No::Elsewhere, CustomersWord::Time::clock::now() - (isOld ? 1h : 1min));
+    const solvane::unattended::LastWord last(*queue, values, [] { return GetTickCount64(); });
+    common::SessionStore store(values, common::SessionStore::Content::Consent);
+    CHECK(consent::Answers(store.content(), false).hasRefused() != isOld);
     store.content().clear();
 }

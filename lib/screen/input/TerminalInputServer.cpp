@@ -8,8 +8,8 @@ namespace {
 
 constexpr char tag[] = "TISrv", facility[] = "CQDMTerminalInputServer";
 
-// The customer's last touch counts longer where pointer or keyboard are on the client's own windows. A
-// technician can't put them there, and the customer may be reading what the button says.
+// The customer's last touch counts longer where the pointer lies on the client's own windows. A technician
+// can't put it there, and the customer may be reading what the button says.
 constexpr std::uint64_t overrideAtWindowsMs = 6000;
 constexpr std::chrono::milliseconds releasePeriod(10);
 // With so many events waiting, moves are left out that another move follows.
@@ -102,9 +102,7 @@ bool CQDMTerminalInputServer::isOverridden() const {
     if (_hook.isInUse()) return true;
     const auto lastTouch = _hook.GetLastLocalTick();
     const auto untouched = GetTickCount64() - lastTouch;
-    const bool isRecent = untouched <= overrideAtWindowsMs;
-    // Who has no mouse is on the way to "Pause" by keys alone, and hears between them what they have reached.
-    return (isRecent && (customersplace::hasPointer() || customersplace::isInFront())) ||
+    return (untouched <= overrideAtWindowsMs && customersplace::hasPointer()) ||
            customersplace::isTrayInUse(_hook);
 }
 

@@ -1,7 +1,6 @@
 #include "widgets/dialogs/Dialog.h"
 
 #include <algorithm>
-#include <utility>
 #include <vector>
 
 #include <QApplication>
@@ -169,7 +168,6 @@ void Dialog::fit() {
 }
 
 void Dialog::showEvent(QShowEvent* event) {
-    WritingPlace::get().note();
     _interrupted = QApplication::activeWindow();
     if (windowTitle().isEmpty()) setAccessibleName(QGuiApplication::applicationDisplayName());
     if (parentWidget()) parentWidget()->raise();

@@ -20,6 +20,8 @@ constexpr int turnsToLookUp = 20;
 // Who clicks again where the mouse lay may mean what was there before.
 constexpr int turnsToMove = 30;
 constexpr int nearby = 10;
+// From the sight of the question to the hand.
+constexpr int turnsToReact = 3;
 
 } // namespace
 
@@ -36,16 +38,16 @@ void HurryGuard::expectWriter() {
 
 void HurryGuard::takeTurn() {
     const auto& widget = *static_cast<QWidget*>(parent());
-    const auto mouse = QCursor::pos();
-    // A click that was on its way elsewhere when it came means that place.
-    const bool isOnItsWay = std::exchange(_lastMouse, mouse) != mouse && _turnsToMove > 0;
     // What lies over it now may have done so while it was read.
     if (_turns == turnsToRead && !(canBeRead(widget) && isWholeOnScreen(widget)))
         _turnsLeft = _turns;
-    else if (_turnsLeft > 0 && _window->isExposed() && !isOnItsWay)
+    else if (_turnsLeft > 0 && _window->isExposed())
         --_turnsLeft;
     if (_turnsToLookUp > 0) --_turnsToLookUp;
     if (_turnsToMove > 0) --_turnsToMove;
+    const auto mouse = QCursor::pos();
+    _turnsAtRest = std::exchange(_lastMouse, mouse) == mouse ? _turnsAtRest + 1 : 0;
+    _isOnItsWay &= _turnsAtRest < turnsToReact;
 }
 
 bool HurryGuard::eventFilter(QObject* watched, QEvent* event) {
@@ -57,6 +59,8 @@ bool HurryGuard::eventFilter(QObject* watched, QEvent* event) {
         _turnsLeft = _turns;
         _turnsToMove = _turns == turnsToRead ? turnsToMove : 0;
         _mouse = _lastMouse = QCursor::pos();
+        _turnsAtRest = 0;
+        _isOnItsWay = true;
         _timer.start();
         return false;
     }
@@ -65,10 +69,11 @@ bool HurryGuard::eventFilter(QObject* watched, QEvent* event) {
     const bool isTyped = isKey && static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape;
     const bool isClick =
         event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
-    const bool isUnmoved =
+    // A click that was on its way when it came means what lay there.
+    const bool isForOther =
         isClick && _turnsToMove > 0 &&
-        (static_cast<QMouseEvent*>(event)->globalPos() - _mouse).manhattanLength() < nearby;
-    if (_turnsLeft == 0 && !isUnmoved && !(isTyped && _turnsToLookUp > 0)) return false;
+        (_isOnItsWay || (static_cast<QMouseEvent*>(event)->globalPos() - _mouse).manhattanLength() < nearby);
+    if (_turnsLeft == 0 && !isForOther && !(isTyped && _turnsToLookUp > 0)) return false;
     // Where the text is larger than the screen, there is no other way out.
     auto& widget = *static_cast<QWidget*>(parent());
     if (isKey && !isTyped && !isWholeOnScreen(widget)) return false;
