@@ -4,6 +4,7 @@
 #include <linux/fiemap.h>
 #include <linux/fs.h>
 #include <sys/ioctl.h>
+#include <sys/ptrace.h>
 #include <unistd.h>
 
 #include <csignal>
@@ -456,10 +457,13 @@ TEST_CASE("A program of the agent's that another user keeps running does not hol
     reach.install("1001");
     REQUIRE(reach.lists({"1 ", "Windows 10"}));
     const auto program = reach.folder("1001") / "VeyradeskLoggerProcess.exe";
-    const ForkedProcess theirs([&](const auto&) { return execl(program.c_str(), program.c_str(), nullptr); });
+    // Stops before its first step: a later one may keep a lock of the machine's.
+    const ForkedProcess theirs([&](const auto&) {
+        ptrace(PTRACE_TRACEME, 0, nullptr, nullptr);
+        return execl(program.c_str(), program.c_str(), nullptr);
+    });
     const auto running = "/proc/" + std::to_string(theirs.id()) + "/exe";
     REQUIRE(Installation::waitFor([&] { return std::filesystem::equivalent(running, program); }));
-    theirs.signal(SIGSTOP);
     const bool hasRemover = GENERATE(false, true);
     hasRemover ? reach.remove("1001") : void(reach.service.tell("uninstall 1"));
     CHECK(reach.isRemoved("1001"));

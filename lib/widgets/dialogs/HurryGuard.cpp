@@ -22,6 +22,7 @@ constexpr int turnsToMove = 30;
 constexpr int nearby = 10;
 // From the sight of the question to the hand.
 constexpr int turnsToReact = 3;
+constexpr int tremble = 3;
 
 } // namespace
 
@@ -46,7 +47,8 @@ void HurryGuard::takeTurn() {
     if (_turnsToLookUp > 0) --_turnsToLookUp;
     if (_turnsToMove > 0) --_turnsToMove;
     const auto mouse = QCursor::pos();
-    _turnsAtRest = std::exchange(_lastMouse, mouse) == mouse ? _turnsAtRest + 1 : 0;
+    const auto way = (std::exchange(_lastMouse, mouse) - mouse).manhattanLength();
+    _turnsAtRest = way <= tremble ? _turnsAtRest + 1 : 0;
     _isOnItsWay &= _turnsAtRest < turnsToReact;
 }
 
