@@ -10,7 +10,7 @@ constexpr char tag[] = "TISrv", facility[] = "CQDMTerminalInputServer";
 
 // The customer's last touch counts longer where the pointer lies on the client's own windows. A technician
 // can't put it there, and the customer may be reading what the button says.
-constexpr std::uint64_t overrideAtWindowsMs = 3000;
+constexpr std::uint64_t overrideAtWindowsMs = 4000;
 constexpr std::chrono::milliseconds releasePeriod(10);
 // With so many events waiting, moves are left out that another move follows.
 constexpr std::size_t backlog = 6;
