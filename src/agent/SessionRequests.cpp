@@ -142,8 +142,10 @@ void SessionRequests::onEnded() {
 
 void SessionRequests::makeRoom() {
     _state = State::Free;
-    _latest = std::exchange(_waiting, std::nullopt);
-    if (_latest) return prepare(beginPreparation(), _latest);
+    // Its own: the next one may make room at once, when it fails.
+    const auto next = std::exchange(_waiting, std::nullopt);
+    _latest = next;
+    if (next) return prepare(beginPreparation(), next);
     _onFree();
 }
 
