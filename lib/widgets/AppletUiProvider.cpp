@@ -336,12 +336,9 @@ void AppletUiProvider::openUrl(const std::string& url) {
         qCWarning(category, "Only web addresses are opened.");
         return;
     }
-    // It may come to its turn long after a pause, and even after that pause's end.
-    later([this, address, pauses = _pauses] {
-        if (_access.isPaused || pauses != _pauses || _waitingPages.size() >= mostWaitingPages) return;
-        _waitingPages.push_back(address);
-        showNextPage();
-    });
+    if (_access.isPaused || _waitingPages.size() >= mostWaitingPages) return;
+    _waitingPages.push_back(address);
+    later([this] { showNextPage(); });
 }
 
 // One at a time: each comes to the front, and a thousand would leave the customer nothing else.
@@ -360,7 +357,6 @@ void AppletUiProvider::showAccess(const TechnicianAccess& access) {
         if (!_access.isPaused) _departure.start();
         // Nobody could pause them now.
         _waitingPages.clear();
-        ++_pauses;
     }
     // Whoever has said no in another client, or goes for "Pause" while others begin to help, has not read
     // "Resume".
@@ -425,10 +421,7 @@ void AppletUiProvider::togglePause() {
 // At once, and not in its turn: the way to a pause is seen here, too.
 void AppletUiProvider::show() {
     createWindows();
-    if (_access.isPaused) {
-        _waitingPages.clear();
-        ++_pauses;
-    }
+    if (_access.isPaused) _waitingPages.clear();
     // It must not look as if silence would let somebody in whom it doesn't.
     for (auto* const question : _questions) {
         if (auto* const control = qobject_cast<RemoteControlPermissionDialog*>(question))

@@ -73,8 +73,6 @@ private:
     std::function<void(bool)> _onPause;
     std::function<void()> _onInReach;
     interprocess::ipcmessages::TechnicianAccess _access;
-    // Grows with each.
-    int _pauses = 0;
     std::map<std::uint32_t, QRect> _monitors;
     // Those that the technician sees, or has just seen.
     std::map<std::uint32_t, QRect> _framed;

@@ -6,7 +6,7 @@
 using solvane::ui::UiCloseType;
 
 void ClosedByOwner::endSession() const {
-    if (_closeable) _closeable->close({UiCloseType::EndSession, true});
+    if (_closeable) _closeable->close(UiCloseType::EndSession);
 }
 
 void ClosedByOwner::refuseToClose(const QWidget& window, QCloseEvent& event) const {
@@ -14,6 +14,6 @@ void ClosedByOwner::refuseToClose(const QWidget& window, QCloseEvent& event) con
     if (window.isActiveWindow()) {
         endSession();
     } else if (_closeable) {
-        _closeable->close({UiCloseType::Quit, false});
+        _closeable->close(UiCloseType::Quit);
     }
 }

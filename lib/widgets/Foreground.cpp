@@ -17,14 +17,6 @@ bool isKeyboardFree(HWND owner, const QWidget& window) {
     return (!owner || owner == GetShellWindow()) && !isAnythingAsked(window);
 }
 
-// The other program that has the keyboard, or 0.
-DWORD findOther() {
-    DWORD process = 0;
-    const HWND window = findOthersWindow();
-    const bool isProgram = window && window != GetShellWindow();
-    return isProgram && GetWindowThreadProcessId(window, &process) ? process : 0;
-}
-
 } // namespace
 
 HWND findOthersWindow() {
@@ -34,14 +26,15 @@ HWND findOthersWindow() {
     return isThere && process != GetCurrentProcessId() ? owner : nullptr;
 }
 
-bool isOthersInUse() {
-    const auto process = findOther();
-    return process && !helper::isNeighbour(process, helper::ApplicationType::AttendedUi);
+bool isNeighbours(HWND window) {
+    DWORD process = 0;
+    return window && GetWindowThreadProcessId(window, &process) &&
+           helper::isNeighbour(process, helper::ApplicationType::AttendedUi);
 }
 
-bool isNeighbourInUse() {
-    const auto process = findOther();
-    return process && helper::isNeighbour(process, helper::ApplicationType::AttendedUi);
+bool isOthersInUse() {
+    const HWND window = findOthersWindow();
+    return window && window != GetShellWindow() && !isNeighbours(window);
 }
 
 bool comeForward(QWidget& window) {

@@ -6,10 +6,10 @@ class QWidget;
 
 // The window of another program that has the keyboard, which may be the desktop, or null.
 HWND findOthersWindow();
+// Whether it is one of another client's; null is none.
+bool isNeighbours(HWND window);
 // Whether another program than a client has the keyboard.
 bool isOthersInUse();
-// Or another client.
-bool isNeighbourInUse();
 
 // Shows a window in front of the others that nobody at the computer has asked for. Whoever is typing goes on
 // where they are: it gets the keyboard only when nobody has it. False where somebody has.

@@ -71,7 +71,8 @@ void LastWord::look() {
     }
     // Said by who has left since.
     const auto left = service::Obedience::noesOfWhoHasLeft().last(consent::No::Elsewhere);
-    if (left && CustomersWord::Time::clock::now() - *left < longestRest) _answers.doubt(*left);
+    const auto now = CustomersWord::Time::clock::now();
+    if (left && *left <= now && now - *left < longestRest) _answers.doubt(*left);
     const auto others = helper::findNeighbours();
     _others.insert(others.begin(), others.end());
     // Who is helped in a client of their own may touch nothing for long, and is still there.

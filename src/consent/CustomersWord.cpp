@@ -66,13 +66,6 @@ bool CustomersWord::hasUnheardClick() const {
                        [this](No no) { return unheard(no).has_value(); });
 }
 
-std::optional<CustomersWord::Time> CustomersWord::lastToAnybody() const {
-    std::optional<Time> latest;
-    for (const auto no : refusals)
-        if (no != No::Elsewhere) latest = std::max(latest, last(no));
-    return latest;
-}
-
 bool CustomersWord::keepRoom() const {
     const auto hasRoom = [this](No no) {
         return Noes::timeOf(markOf(no)) || common::appendToOwnFile(markOf(no), {});

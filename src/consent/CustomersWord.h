@@ -47,7 +47,7 @@ public:
     bool stands(No no) const { return _own.stands(no); }
     std::optional<Time> last(No no) const { return _own.last(no); }
     // When they last kept anybody out, or were about to; nothing where that does not stand.
-    std::optional<Time> lastToAnybody() const;
+    std::optional<Time> lastToAnybody() const { return _own.lastToAnybody(); }
     // Or in another client.
     std::optional<Time> lastNo() const { return std::max(lastToAnybody(), last(No::Elsewhere)); }
     bool hasRefusedAnybody() const { return lastNo().has_value(); }

@@ -40,6 +40,13 @@ std::optional<Noes::Time> Noes::last(No no) const {
     return timeOf(fileOf(no));
 }
 
+std::optional<Noes::Time> Noes::lastToAnybody() const {
+    std::optional<Time> latest;
+    for (const auto no : refusals)
+        if (no != No::Elsewhere) latest = std::max(latest, last(no));
+    return latest;
+}
+
 std::int64_t Noes::count(No no) const {
     std::error_code missing;
     const auto size = file_size(fileOf(no), missing);

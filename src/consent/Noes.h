@@ -56,6 +56,8 @@ public:
     // Nothing where it does not stand.
     std::optional<Time> last(No no) const;
     bool stands(No no) const { return last(no).has_value(); }
+    // When anybody was last kept out here, or was about to be.
+    std::optional<Time> lastToAnybody() const;
     // How often it has been said since it was last taken back.
     std::int64_t count(No no) const;
     // Whether that was a moment ago: a longer one with each time, and at most ten minutes.

@@ -1,6 +1,5 @@
 #include "session/ServiceApplication.h"
 
-#include <algorithm>
 #include <chrono>
 #include <filesystem>
 #include <set>
@@ -308,12 +307,8 @@ void ServiceApplication::beginSession() {
 bool ServiceApplication::isWanted() {
     if (!_rights.isNew()) return true;
     const auto hasRefused = [](const std::filesystem::path& agent) {
-        const auto noes = consent::Noes::in(agent);
-        const auto now = consent::Noes::Time::clock::now();
-        return std::any_of(consent::refusals.begin(), consent::refusals.end(), [&](No no) {
-            const auto said = noes.last(no);
-            return no != No::Elsewhere && said && now - *said < consent::longestRest;
-        });
+        const auto said = consent::Noes::in(agent).lastToAnybody();
+        return said && consent::Noes::Time::clock::now() - *said < consent::longestRest;
     };
     const auto found = common::util::findAgents();
     helper::Paths agents(found.begin(), found.end());

@@ -175,10 +175,12 @@ void UiController::onSessionControllerClipboardSyncToggled(bool isEnabled) {
 void UiController::tellAccess() {
     using consent::Obstacle;
     using consent::Right;
+    // Before anybody has come, and after the session, there is nobody to be let in.
+    const bool isSession = !_isOver && !_rights.asker().empty();
     // "Resume" beside that question would only look as if it answered it.
-    const bool isPaused = _rights.stands(Obstacle::Paused) && !_rights.isAskedToResume();
+    const bool isPaused = isSession && _rights.stands(Obstacle::Paused) && !_rights.isAskedToResume();
     const bool isLetIn = _rights.mayWithout(Obstacle::NobodyHelps, Right::AskCustomer);
-    const bool isThere = !_isOver && !_rights.technician().empty() && !_rights.stands(Obstacle::Ended) &&
+    const bool isThere = isSession && !_rights.technician().empty() && !_rights.stands(Obstacle::Ended) &&
                          (isLetIn || _rights.isAnybodyLetIn());
     TechnicianAccess access;
     access.isThere = isPaused || isThere;

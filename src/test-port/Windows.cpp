@@ -56,7 +56,7 @@ Windows::Windows(IAppletUiProvider& windows) : _windows(windows) {
     port.on<ChangeMockUiAnswer>(
         [this](const ChangeMockUiAnswer& change) { _answers[change.component] = change.answer; });
     port.on<EndSessionRequest>([this](const EndSessionRequest&) {
-        if (_closeable) _closeable->close({solvane::ui::UiCloseType::EndSession, true});
+        if (_closeable) _closeable->close(solvane::ui::UiCloseType::EndSession);
     });
     // Asked with a text, answered with it and the two numbers.
     port.on<CheckPointReached>([](const CheckPointReached& question) {

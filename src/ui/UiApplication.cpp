@@ -124,7 +124,7 @@ void UiApplication::askToEnd() {
     if (!clicks.isFresh(No::Leaving)) clicks.add(No::Leaving);
     if (clicks.count(No::Leaving) > mostTimes) {
         _logger.warning("The question whether to end the session can't be answered, it ends");
-        return closeRequest(UiCloseType::EndSession);
+        return endSession();
     }
     // Who says no more may have left: the session waits until they are back. Also where the question has been
     // closed.
@@ -139,7 +139,7 @@ void UiApplication::askToEnd() {
     _provider->showEndSessionConfirmationDialog([this, clicks](bool isConfirmed) {
         // Windows that close with the session have no answer.
         if (_isDestroyed) return;
-        if (isConfirmed) closeRequest(UiCloseType::EndSession);
+        if (isConfirmed) endSession();
         clicks.takeBack(No::Leaving);
     });
 }
@@ -244,20 +244,18 @@ void UiApplication::onClipboardTextChanged(const std::string& text, std::int64_t
     _ipcController->send(Kind::Attended, persistence::json_serialize(ClipboardChanged{text, copiedAfter}));
 }
 
-void UiApplication::close(const CloseRequest& request) {
+void UiApplication::close(UiCloseType type) {
     if (_isDestroyed) return;
-    if (!request.askFirst) {
-        closeRequest(request.type);
-        return;
-    }
-    askToEnd();
+    if (type == UiCloseType::EndSession) return askToEnd();
+    _provider->getChatWindow()->getMessageContainer()->hideNotificationIcon();
+    later([this] { quit(); });
 }
 
-void UiApplication::closeRequest(UiCloseType type) {
+void UiApplication::endSession() {
     _provider->getChatWindow()->getMessageContainer()->hideNotificationIcon();
-    if (type == UiCloseType::EndSession) _word->endSession();
+    _word->endSession();
     // The service ends its windows, and one that is still to come hears of it then.
-    if (type != UiCloseType::EndSession || _isServiceConnected == false) later([this] { quit(); });
+    if (_isServiceConnected == false) later([this] { quit(); });
 }
 
 void UiApplication::quit() {

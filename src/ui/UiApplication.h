@@ -32,8 +32,7 @@ public:
     bool start() override;
     void quit() override;
 
-    void close(const CloseRequest& request) override;
-    void closeRequest(UiCloseType type);
+    void close(UiCloseType type) override;
 
 private:
     using Kind = helper::ApplicationType;
@@ -51,6 +50,7 @@ private:
     void heedEnd(Kind from);
     void showWindows();
     void askToEnd();
+    void endSession();
     void wireChatWindow();
     void setText(const Kind& from, const interprocess::ipcmessages::SetTextClipboardRequest& request);
     void obey(const interprocess::ipcmessages::DiagCommand& diagnostics) const;

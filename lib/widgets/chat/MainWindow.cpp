@@ -193,7 +193,7 @@ void MainWindow::showAside() {
 void MainWindow::showNow() {
     if (!_options.chatEnabled) return;
     // Who writes in another client's chat would see this one, and go on writing there. The bar tells of news.
-    if (isNeighbourInUse()) {
+    if (isNeighbours(findOthersWindow())) {
         setAttribute(Qt::WA_ShowWithoutActivating);
         if (!isVisible()) showMinimized();
         return;

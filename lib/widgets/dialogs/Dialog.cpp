@@ -17,7 +17,6 @@
 #include "widgets/Title.h"
 #include "widgets/WritingPlace.h"
 #include "widgets/sharing/InFront.h"
-#include "wingdi.h"
 
 namespace {
 

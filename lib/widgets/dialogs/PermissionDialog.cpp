@@ -71,7 +71,7 @@ bool PermissionDialog::eventFilter(QObject* watched, QEvent* event) {
     const auto type = event->type();
     // It would make the yes the default, and the system may put the mouse there.
     if (watched == _buttonBox && type == QEvent::Show) return true;
-    // Where a press comes too early to count, its release still tells that somebody is there.
+    // A key that comes too early to count still tells by its release that somebody is there.
     if (type == QEvent::KeyPress || type == QEvent::KeyRelease || type == QEvent::MouseButtonPress ||
         type == QEvent::NonClientAreaMouseButtonPress) {
         touch();

@@ -13,6 +13,7 @@
 #include "dwmapi.h"
 #include "screen/input/InputDesktop.h"
 #include "system/ClientProcess.h"
+#include "widgets/Foreground.h"
 #include "wingdi.h"
 #include "winuser.h"
 
@@ -189,9 +190,6 @@ bool canBeRead(const QWidget& window) {
 
 bool isAskedElsewhere() {
     const HWND window = GetForegroundWindow();
-    DWORD process = 0;
     // Of a client's windows that may be typed into, only the chat belongs to none that is shown.
-    return window && IsWindowVisible(GetWindow(window, GW_OWNER)) &&
-           GetWindowThreadProcessId(window, &process) && process != GetCurrentProcessId() &&
-           helper::isNeighbour(process, helper::ApplicationType::AttendedUi);
+    return window && IsWindowVisible(GetWindow(window, GW_OWNER)) && isNeighbours(window);
 }

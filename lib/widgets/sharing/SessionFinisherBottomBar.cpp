@@ -9,7 +9,6 @@
 #include <QPainter>
 #include <QScreen>
 
-#include "system/ClientProcess.h"
 #include "widgets/Foreground.h"
 #include "widgets/OneClick.h"
 #include "widgets/Room.h"
@@ -44,14 +43,6 @@ HWND windowAt(const QPoint& place) {
     const auto origin = screen->geometry().topLeft();
     const auto pixel = origin + (place - origin) * screen->devicePixelRatio();
     return WindowFromPoint({pixel.x(), pixel.y()});
-}
-
-// Whether the bar of another client is there, such as an agent's: each pauses and ends its own session alone.
-bool isOtherBarAt(const QPoint& place) {
-    DWORD process = 0;
-    const HWND window = windowAt(place);
-    return window && GetWindowThreadProcessId(window, &process) && process != GetCurrentProcessId() &&
-           helper::isNeighbour(process, helper::ApplicationType::AttendedUi);
 }
 
 void paint(QPushButton& button, const QColor& ink, const QColor& paper) {
@@ -195,7 +186,8 @@ void SessionFinisherBottomBar::place() {
         place.moveBottom(available.bottom() - distanceFromEdge);
     place = movedInto(screen.geometry(), place);
     const int aside = _cover ? place.height() : -place.height();
-    while (available.contains(place.translated(0, aside)) && isOtherBarAt(place.center()))
+    // The bar of another client may be there, such as an agent's: each pauses and ends its own session alone.
+    while (available.contains(place.translated(0, aside)) && isNeighbours(windowAt(place.center())))
         place.translate(0, aside);
     setGeometry(place);
 }
