@@ -193,6 +193,9 @@ TEST_CASE_METHOD(WindowsFixture,
 
 TEST_CASE_METHOD(WindowsFixture,
                  "who was on the way to click elsewhere when a question came has not answered it") {
+    // Many look where they are before they click.
+    const int restMs = GENERATE(0, 500);
+    CAPTURE(restMs);
     Answers answers;
     const auto dialog = permissionQuestions().front().create(answers);
     dialog->show();
@@ -204,6 +207,7 @@ TEST_CASE_METHOD(WindowsFixture,
             QCursor::setPos(dialog->mapToGlobal(place) + QPoint(step * 5, step * 5));
             QTest::qWait(50);
         }
+        QTest::qWait(restMs);
         QTest::mouseClick(dialog->windowHandle(), Qt::LeftButton, {}, place);
         return !answers.empty();
     };

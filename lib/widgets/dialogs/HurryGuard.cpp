@@ -20,7 +20,7 @@ constexpr int turnsToLookUp = 20;
 // Who clicks again where the mouse lay may mean what was there before.
 constexpr int turnsToMove = 30;
 constexpr int nearby = 10;
-// From the sight of the question to the hand.
+// From the sight of the question to the hand: what moves before was on its way.
 constexpr int turnsToReact = 3;
 constexpr int tremble = 3;
 
@@ -48,8 +48,7 @@ void HurryGuard::takeTurn() {
     if (_turnsToMove > 0) --_turnsToMove;
     const auto mouse = QCursor::pos();
     const auto way = (std::exchange(_lastMouse, mouse) - mouse).manhattanLength();
-    _turnsAtRest = way <= tremble ? _turnsAtRest + 1 : 0;
-    _isOnItsWay &= _turnsAtRest < turnsToReact;
+    if (_turnsToRest > 0) _turnsToRest = way <= tremble ? _turnsToRest - 1 : turnsToRead;
 }
 
 bool HurryGuard::eventFilter(QObject* watched, QEvent* event) {
@@ -61,8 +60,7 @@ bool HurryGuard::eventFilter(QObject* watched, QEvent* event) {
         _turnsLeft = _turns;
         _turnsToMove = _turns == turnsToRead ? turnsToMove : 0;
         _mouse = _lastMouse = QCursor::pos();
-        _turnsAtRest = 0;
-        _isOnItsWay = true;
+        _turnsToRest = turnsToReact;
         _timer.start();
         return false;
     }
@@ -74,7 +72,8 @@ bool HurryGuard::eventFilter(QObject* watched, QEvent* event) {
     // A click that was on its way when it came means what lay there.
     const bool isForOther =
         isClick && _turnsToMove > 0 &&
-        (_isOnItsWay || (static_cast<QMouseEvent*>(event)->globalPos() - _mouse).manhattanLength() < nearby);
+        (_turnsToRest > 0 ||
+         (static_cast<QMouseEvent*>(event)->globalPos() - _mouse).manhattanLength() < nearby);
     if (_turnsLeft == 0 && !isForOther && !(isTyped && _turnsToLookUp > 0)) return false;
     // Where the text is larger than the screen, there is no other way out.
     auto& widget = *static_cast<QWidget*>(parent());

@@ -40,8 +40,8 @@ private:
     int _turnsToMove = 0;
     // When it came, and a turn ago.
     QPoint _mouse, _lastMouse;
-    int _turnsAtRest = 0;
-    bool _isOnItsWay = false;
+    // A mouse on its way elsewhere.
+    int _turnsToRest = 0;
     QPointer<QWindow> _window;
     QTimer _timer;
 };
