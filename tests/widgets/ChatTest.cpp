@@ -342,6 +342,31 @@ TEST_CASE_METHOD(ChatFixture, "a file's line follows it to every end") {
     CHECK(window.findChildren<QMessageBox*>().last()->text() == "'log.txt' (2 KB) sent.");
 }
 
+TEST_CASE_METHOD(ChatFixture, "no technician takes the X of a file from under the mouse") {
+    std::vector<std::string> cancelled;
+    window.show();
+    chat.setFileCancelHandler([&](const std::string& guid) { cancelled.push_back(guid); });
+    for (int i = 0; i < 20; ++i) chat.addMessage("Ann", "line", false, 0, true);
+    auto fetched = file("fetched", "", "log.txt", 2048);
+    fetched.transferType = 1;
+    chat.addFile(fetched, true);
+    auto* const bar = window.findChild<QScrollArea*>()->verticalScrollBar();
+    const auto isAtEnd = [bar] { return bar->maximum() > 0 && bar->value() == bar->maximum(); };
+    REQUIRE(QTest::qWaitFor(isAtEnd));
+    QTest::qWait(200);
+    const auto* const cancel = find<QToolButton>("cancelButton");
+    const auto place = cancel->mapTo(&window, cancel->rect().center());
+    QCursor::setPos(window.mapToGlobal(place));
+    REQUIRE(QTest::qWaitFor([&] { return cancel->underMouse(); }));
+    for (int i = 0; i < 5; ++i) chat.addMessage("Ann", "line", false, 0, true);
+    chat.updateFile(after(fetched, Status::Cancelled));
+    QTest::qWait(500);
+    QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, place);
+    CHECK(cancelled == std::vector<std::string>{"fetched"});
+    // Only for a moment.
+    CHECK(QTest::qWaitFor([&] { return isAtEnd() && !cancel->isVisible(); }));
+}
+
 TEST_CASE_METHOD(ChatFixture, "however long a file's name is, its ending is seen") {
     window.show();
     for (const auto& name :

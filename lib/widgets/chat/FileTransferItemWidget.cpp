@@ -7,6 +7,7 @@
 #include <QFileInfo>
 #include <QGridLayout>
 #include <QPainter>
+#include <QTimer>
 
 #include "widgets/Drawing.h"
 #include "widgets/Texts.h"
@@ -156,7 +157,12 @@ void FileTransferItemWidget::update(const Info& info) {
         _progressBar->setPercent(
             std::max(_progressBar->percent(), static_cast<int>(done * 100 / _info.size)));
     }
-    if (!isUnderWay()) hide();
+    if (isUnderWay()) return;
+    // A technician can take a file back when they see the mouse on its X, and fetch the next one.
+    if (_cancelButton->underMouse())
+        QTimer::singleShot(clickMs, this, &QWidget::hide);
+    else
+        hide();
 }
 
 void FileTransferItemWidget::chooseTarget() {

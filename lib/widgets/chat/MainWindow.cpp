@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QGuiApplication>
 #include <QHBoxLayout>
@@ -18,6 +19,7 @@
 #include "widgets/Room.h"
 #include "widgets/Texts.h"
 #include "widgets/WritingPlace.h"
+#include "widgets/chat/ChatMetrics.h"
 #include "widgets/chat/ChatText.h"
 #include "widgets/sharing/InFront.h"
 
@@ -90,13 +92,12 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
         if (_onProxyQuestion) _proxyQuestion->click();
     };
     _scrollTimer.setSingleShot(true);
-    _scrollTimer.setInterval(scrollDelayMs);
     auto* const bar = _scrollArea->verticalScrollBar();
     connect(&_scrollTimer, &QTimer::timeout, this, [bar] { bar->setValue(bar->maximum()); });
     // Whoever sees the end goes on seeing it, when a long message takes its room late or the window shrinks.
     connect(bar, &QScrollBar::valueChanged, this, [=](int value) { _isAtEnd = value == bar->maximum(); });
     connect(bar, &QScrollBar::rangeChanged, this, [=](int, int end) {
-        if (_isAtEnd) bar->setValue(end);
+        if (_isAtEnd && !isMouseOnButton()) bar->setValue(end);
     });
 
     _input->canSendFileHandler = [this] { return !_messages->isSendingFile(); };
@@ -262,10 +263,17 @@ bool MainWindow::goToLine(int step) {
 }
 
 // Shows what is new, and the window with it when somebody has written or sent something.
+// What the mouse is on stays there for a moment: a line from the technician would move the X of a file away.
+bool MainWindow::isMouseOnButton() const {
+    const auto* const button = qobject_cast<QAbstractButton*>(QApplication::widgetAt(QCursor::pos()));
+    return button && _messages->isAncestorOf(button);
+}
+
 void MainWindow::onItemAdded(ChatMessageContainerWidget::ChatItemType type) {
     _hasNews = true;
     if (type == ChatMessageContainerWidget::ChatItemType::File) orderFocus(_messages->newest());
-    if (!_scrollTimer.isActive()) _scrollTimer.start();
+    if (!_scrollTimer.isActive())
+        _scrollTimer.start(isMouseOnButton() ? chatmetrics::clickMs : scrollDelayMs);
     if (_messages->isOver()) {
         // Its keyboard would go to the next button.
         if (_input->isAncestorOf(focusWidget())) setFocus();

@@ -69,6 +69,7 @@ private:
     void setConnected(bool isConnected);
     void orderFocus(const QWidget& newest);
     bool goToLine(int step);
+    bool isMouseOnButton() const;
     void onItemAdded(ChatMessageContainerWidget::ChatItemType type);
 
     const ThemeController& _theme;
