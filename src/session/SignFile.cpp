@@ -9,20 +9,19 @@
 
 namespace solvane::service {
 
+using namespace std::chrono_literals;
 using Clock = std::filesystem::file_time_type::clock;
 
 std::uint64_t SignFile::tick() const {
-    std::error_code isMissing;
-    const auto sign = std::filesystem::last_write_time(_path, isMissing);
-    if (isMissing) return 0;
-    const auto age = std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - sign).count();
-    const auto now = GetTickCount64();
-    return now - std::min<std::uint64_t>(std::max<std::int64_t>(age, 0), now);
+    const std::chrono::milliseconds now(GetTickCount64());
+    return static_cast<std::uint64_t>((now - std::min(age(), now)).count());
 }
 
-bool SignFile::isYoungerThan(std::chrono::milliseconds age) const {
-    const auto sign = tick();
-    return sign != 0 && std::chrono::milliseconds(GetTickCount64() - sign) < age;
+std::chrono::milliseconds SignFile::age() const {
+    std::error_code isMissing;
+    const auto sign = std::filesystem::last_write_time(_path, isMissing);
+    if (isMissing) return std::chrono::milliseconds::max();
+    return std::max(std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - sign), 0ms);
 }
 
 void SignFile::set() const {

@@ -15,11 +15,14 @@ public:
 
     // As GetTickCount64 was then. 0 where there is no file, or it is from before the computer's start.
     std::uint64_t tick() const;
-    bool isYoungerThan(std::chrono::milliseconds age) const;
+    // Also of one that the computer has been started since.
+    bool isYoungerThan(std::chrono::milliseconds age) const { return this->age() < age; }
     void set() const;
     void remove() const;
 
 private:
+    std::chrono::milliseconds age() const;
+
     const std::filesystem::path _path;
 };
 

@@ -8,6 +8,7 @@
 
 #include "common/params/JsonFileParams.h"
 #include "platform/machine/SessionChanges.h"
+#include "platform/system/TickCount.h"
 #include "session/Obedience.h"
 #include "session/SignFile.h"
 #include "support/OtherClient.h"
@@ -87,6 +88,9 @@ TEST_CASE("A no outlives the agent whose technician it was for") {
     std::filesystem::create_directories(common::util::agentsFolder());
     const bool isRemoved = GENERATE(false, true);
     if (isRemoved) solvane::service::lastRefusal().set();
+    // Also when the computer is started again.
+    platform::noteMachineStart();
+    REQUIRE(GetTickCount64() < 10'000);
     const solvane::unattended::LastWord next(*queue, values, [] { return GetTickCount64(); });
     common::SessionStore store(values, common::SessionStore::Content::Consent);
     CHECK(consent::Answers(store.content(), false).hasRefused() == isRemoved);
