@@ -87,10 +87,13 @@ TEST_CASE("A no outlives the agent whose technician it was for") {
                                   common::IParams::AccessLevel::ReadWrite);
     std::filesystem::create_directories(common::util::agentsFolder());
     const bool isRemoved = GENERATE(false, true);
-    if (isRemoved) solvane::service::lastRefusal().set();
-    // Also when the computer is started again.
     platform::noteMachineStart();
-    REQUIRE(GetTickCount64() < 10'000);
+    if (isRemoved) {
+        solvane::service::lastRefusal().set();
+        // Also when the computer has been started since.
+        const auto sign = common::util::agentsFolder() / ".refused";
+        std::filesystem::last_write_time(sign, std::filesystem::last_write_time(sign) - 1min);
+    }
     const solvane::unattended::LastWord next(*queue, values, [] { return GetTickCount64(); });
     common::SessionStore store(values, common::SessionStore::Content::Consent);
     CHECK(consent::Answers(store.content(), false).hasRefused() == isRemoved);
