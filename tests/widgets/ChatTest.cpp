@@ -359,9 +359,11 @@ TEST_CASE_METHOD(ChatFixture, "no technician takes the X of a file from under th
     QCursor::setPos(window.mapToGlobal(place));
     REQUIRE(QTest::qWaitFor([&] { return cancel->underMouse(); }));
     for (int i = 0; i < 5; ++i) chat.addMessage("Ann", "line", false, 0, true);
+    fetched.cancelledBy = "Ann";
     chat.updateFile(after(fetched, Status::Cancelled));
     QTest::qWait(500);
-    QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, place);
+    // Once.
+    QTest::mouseDClick(window.windowHandle(), Qt::LeftButton, {}, place);
     CHECK(cancelled == std::vector<std::string>{"fetched"});
     // Only for a moment.
     CHECK(QTest::qWaitFor([&] { return isAtEnd() && !cancel->isVisible(); }));

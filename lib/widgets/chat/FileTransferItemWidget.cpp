@@ -159,7 +159,7 @@ void FileTransferItemWidget::update(const Info& info) {
     }
     if (isUnderWay()) return;
     // A technician can take a file back when they see the mouse on its X, and fetch the next one.
-    if (_cancelButton->underMouse())
+    if (!_info.cancelledBy.empty() && _cancelButton->underMouse())
         QTimer::singleShot(clickMs, this, &QWidget::hide);
     else
         hide();
@@ -183,7 +183,10 @@ void FileTransferItemWidget::chooseTarget() {
 
 void FileTransferItemWidget::askToCancel() {
     // By the time that somebody has confirmed it, the technician would have the file.
-    if (_info.isFetched()) return _onCancel(_info.guid);
+    if (_info.isFetched()) {
+        if (!isUnderWay()) hide();
+        return _onCancel(_info.guid);
+    }
     if (comesBack(_cancelQuestion)) return;
     auto* const question = createNotice(tr("QMSG_FILETRANSFER"), tr("QMSG_FILESENDCANCELPROMPT"),
                                         QMessageBox::Yes | QMessageBox::No, this);

@@ -262,13 +262,13 @@ bool MainWindow::goToLine(int step) {
     return true;
 }
 
-// Shows what is new, and the window with it when somebody has written or sent something.
 // What the mouse is on stays there for a moment: a line from the technician would move the X of a file away.
 bool MainWindow::isMouseOnButton() const {
     const auto* const button = qobject_cast<QAbstractButton*>(QApplication::widgetAt(QCursor::pos()));
     return button && _messages->isAncestorOf(button);
 }
 
+// Shows what is new, and the window with it when somebody has written or sent something.
 void MainWindow::onItemAdded(ChatMessageContainerWidget::ChatItemType type) {
     _hasNews = true;
     if (type == ChatMessageContainerWidget::ChatItemType::File) orderFocus(_messages->newest());
