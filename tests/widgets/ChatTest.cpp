@@ -235,7 +235,11 @@ TEST_CASE_METHOD(ChatFixture, "Return sends what was typed, without the blanks a
         QTest::keyClicks(input, text);
         QTest::keyClick(input, key, modifiers);
     };
+    CHECK_FALSE(window.isWriting());
+    QTest::mouseClick(input->viewport(), Qt::LeftButton);
+    CHECK(window.isWriting());
     type("  hello  ", Qt::Key_Return);
+    CHECK_FALSE(window.isWriting());
     type("   ", Qt::Key_Return);
     type("one", Qt::Key_Return, Qt::ShiftModifier);
     type("two", Qt::Key_Return, Qt::ControlModifier);

@@ -75,6 +75,7 @@ ChatUserInputWidget::ChatUserInputWidget(const ThemeController& theme, QWidget* 
     _input->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     _input->viewport()->setAutoFillBackground(false);
     _input->installEventFilter(this);
+    _input->viewport()->installEventFilter(this);
     auto palette = _input->palette();
     palette.setColor(QPalette::Text, theme.color("Chat.MessageBoxForeground"));
     _input->setPalette(palette);
@@ -169,6 +170,8 @@ void ChatUserInputWidget::sendFile() {
 }
 
 bool ChatUserInputWidget::eventFilter(QObject* watched, QEvent* event) {
+    // Who has clicked here looks at their keys next.
+    if (event->type() == QEvent::MouseButtonPress) _rest.setRemainingTime(restMs);
     if (event->type() != QEvent::KeyPress) return QWidget::eventFilter(watched, event);
     const auto* const key = static_cast<QKeyEvent*>(event);
     if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter) return false;
