@@ -35,7 +35,6 @@ constexpr std::size_t mostWaitingPages = 50, longestAddress = 10'000;
 constexpr int departureMs = 5000;
 // Long enough to read a question and to answer it.
 constexpr int answerMs = 10'000;
-// A technician can look at a monitor for less than a moment. Its frame stays until somebody can have seen it.
 constexpr int framesRestMs = 1000;
 constexpr int lookMs = 1000;
 constexpr auto longestTurn = 1min;
@@ -96,10 +95,7 @@ AppletUiProvider::AppletUiProvider(const AppletUiOptions& options)
     QObject::connect(&_departure, &QTimer::timeout, &_context, [this] { show(); });
     _framesRest.setSingleShot(true);
     _framesRest.setInterval(framesRestMs);
-    QObject::connect(&_framesRest, &QTimer::timeout, &_context, [this] {
-        _framed = _monitors;
-        show();
-    });
+    QObject::connect(&_framesRest, &QTimer::timeout, &_context, [this] { showFrames(); });
     _looks.setInterval(lookMs);
     QObject::connect(&_looks, &QTimer::timeout, &_context, [this] { lookForReach(); });
     later([this] { createWindows(); });
@@ -370,10 +366,17 @@ void AppletUiProvider::showAccess(const TechnicianAccess& access) {
 
 void AppletUiProvider::showMonitors(const DisplayChanged& change) {
     _monitors = mapMonitorsToScreens(change.GetMonitorList());
-    const auto former = _framed;
-    for (const auto& [id, place] : _monitors) _framed[id] = place;
-    if (_framed != former) show();
-    _framesRest.start();
+    showFrames();
+}
+
+// A technician can look for less than a moment. The frame stays until somebody can have seen it, but not
+// where the customer has paused.
+void AppletUiProvider::showFrames() {
+    const auto seen = _access.seesScreen && !_access.isPaused ? _monitors : decltype(_monitors)();
+    if (std::exchange(_seen, seen) != seen) _framesRest.start();
+    if (_access.isPaused || !_framesRest.isActive()) _framed.clear();
+    for (const auto& [id, place] : seen) _framed[id] = place;
+    _frames.updateScreenRects(_framed);
 }
 
 void AppletUiProvider::setPauseHandler(std::function<void(bool)> handler) {
@@ -431,5 +434,5 @@ void AppletUiProvider::show() {
     access.isThere |= _departure.isActive();
     _mainWindow->showAccess(access);
     _bottomBar->showAccess(access);
-    _frames.updateScreenRects(_access.seesScreen && !_access.isPaused ? _framed : decltype(_framed)());
+    showFrames();
 }

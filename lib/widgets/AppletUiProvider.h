@@ -65,6 +65,7 @@ private:
     void lookForReach();
     void showInTurn(Dialog* dialog, QDeadlineTimer end);
     void togglePause();
+    void showFrames();
     void show();
 
     const AppletUiOptions _options;
@@ -73,9 +74,8 @@ private:
     std::function<void(bool)> _onPause;
     std::function<void()> _onInReach;
     interprocess::ipcmessages::TechnicianAccess _access;
-    std::map<std::uint32_t, QRect> _monitors;
-    // Those that the technician sees, or has just seen.
-    std::map<std::uint32_t, QRect> _framed;
+    // Those that the technician has chosen, sees, and sees or has just seen.
+    std::map<std::uint32_t, QRect> _monitors, _seen, _framed;
     WindowSharingIndicatorFrame _frames;
     std::unique_ptr<MainWindow> _mainWindow;
     std::unique_ptr<SessionFinisherBottomBar> _bottomBar;

@@ -745,7 +745,7 @@ TEST_CASE_METHOD(Windows, "a click on a question counts, however often a technic
     CHECK_FALSE(answer.timeout);
 }
 
-TEST_CASE_METHOD(Windows, "a technician looks at no monitor for too short a time to be seen") {
+TEST_CASE_METHOD(Windows, "a technician looks at nothing for too short a time to be seen") {
     service.say(TechnicianAccess{true, true});
     for (std::uint32_t i = 0; i < 20; ++i) {
         auto monitor = show({i % 2 ? MonitorRect{0, 0, 640, 800} : MonitorRect{640, 0, 1280, 800}});
@@ -756,6 +756,14 @@ TEST_CASE_METHOD(Windows, "a technician looks at no monitor for too short a time
     const auto picture = takePicture(client);
     CHECK(picture.pixelColor(2, 2) == Qt::yellow);
     CHECK(picture.pixelColor(1276, 796) == Qt::yellow);
+    service.say(TechnicianAccess{true});
+    service.say(show({{0, 0, 1280, 800}}));
+    REQUIRE(frameIsShown(client, false));
+    service.say(TechnicianAccess{true, true});
+    service.say(TechnicianAccess{true});
+    std::this_thread::sleep_for(300ms);
+    CHECK(takePicture(client).pixelColor(2, 2) == Qt::yellow);
+    CHECK(frameIsShown(client, false));
 }
 
 TEST_CASE_METHOD(Windows, "who can't see the sharing bar has no technician, though clicks still reach it") {
