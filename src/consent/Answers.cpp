@@ -137,7 +137,13 @@ void Answers::say(const CustomersWord& word, No no) {
             refuseAside(user);
             break;
         case No::Elsewhere:
-            if (!_hasCustomer) refuse(user);
+            if (!_hasCustomer) {
+                refuse(user);
+                break;
+            }
+            // Whom they have called by this client goes on.
+            endYes([&](const Said& said) { return said.user == user && said.technician != technician(); });
+            refuseAside(user);
             break;
         default:
             // A rest, or what the next session hears.

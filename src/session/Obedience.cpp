@@ -108,18 +108,19 @@ void Obedience::tellOthers() {
     const std::pair news(*said, common::util::findAgents());
     if (news == _told) return;
     // Whom the customer lets in after that has heard no no.
-    auto stop = std::max(_word.last(No::Paused), _word.last(No::Ended));
-    if (!_hasTechnician || (stop && Time::clock::now() - *stop > longestStop)) stop.reset();
+    const bool isHeardByAll = _hasTechnician && Time::clock::now() - *said <= longestStop;
+    const bool isStop = said == std::max(_word.last(No::Paused), _word.last(No::Ended));
     static thread_local common::SlowQuestions<bool> questions;
-    const auto tell = [news, stop] {
-        const auto helpers = stop ? helper::findNeighbours() : helper::Paths();
+    const auto tell = [news, isHeardByAll, isStop] {
+        const auto helpers = isHeardByAll ? helper::findNeighbours() : helper::Paths();
         // The folders are the user's, who can lead them elsewhere: so they are theirs to write to as well.
         const common::util::AsConsoleUser user;
         if (user.isMissing()) {
             if (!news.second.empty()) pass(No::Elsewhere, news.first, noesOfWhoHasLeft());
             return true;
         }
-        for (const auto& client : helpers) pass(No::Paused, *stop, consent::Noes::in(client));
+        for (const auto& client : helpers)
+            pass(isStop ? No::Paused : No::Elsewhere, news.first, consent::Noes::in(client));
         return tellAgents(news.first, news.second);
     };
     if (questions.get(L"others", false, tell, longestTelling)) _told = news;

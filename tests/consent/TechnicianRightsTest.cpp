@@ -826,12 +826,19 @@ TEST_CASE("A no in another client pauses an agent's session, until they let some
     CHECK(gate.allowed() == "control files");
 }
 
-TEST_CASE("A no in another client is none to whom the customer has called by this one") {
+TEST_CASE("A no in another client is none to who helps in this one, and ends the yes to everybody else") {
     Gate gate;
-    gate.meet("Paula", "Anna");
+    gate.meet("Paula", "Bob");
+    REQUIRE(gate.rights->require(Question::Control));
+    REQUIRE(gate.answer(Question::Control, Answer::Yes));
+    gate.rights->setTechnician("Anna");
+    REQUIRE(gate.rights->require(Question::Control));
+    REQUIRE(gate.answer(Question::Control, Answer::Yes));
     gate.word("Paula").add(No::Elsewhere);
     gate.rights->heed();
     CHECK(gate.allowed() == "control ");
+    gate.rights->setTechnician("Bob");
+    CHECK(gate.allowed() == "");
 }
 
 TEST_CASE("A late yes of who has left ends no pause of who sits there by now") {
