@@ -108,19 +108,25 @@ void Obedience::tellOthers() {
     const std::pair news(*said, common::util::findAgents());
     if (news == _told) return;
     // Whom the customer lets in after that has heard no no.
-    const bool isHeardByAll = _hasTechnician && Time::clock::now() - *said <= longestStop;
-    const bool isStop = said == std::max(_word.last(No::Paused), _word.last(No::Ended));
+    std::vector<std::pair<No, Time>> noes;
+    for (const auto no : {No::Paused, No::Ended, No::Declined, No::ToFiles, No::ToSomebody}) {
+        const auto time = _word.last(no);
+        const bool isStop = no == No::Paused || no == No::Ended;
+        if (_hasTechnician && time && Time::clock::now() - *time <= longestStop)
+            noes.emplace_back(isStop ? No::Paused : No::Elsewhere, *time);
+    }
     static thread_local common::SlowQuestions<bool> questions;
-    const auto tell = [news, isHeardByAll, isStop] {
-        const auto helpers = isHeardByAll ? helper::findNeighbours() : helper::Paths();
+    const auto tell = [news, noes] {
+        const auto helpers = noes.empty() ? helper::Paths() : helper::findNeighbours();
         // The folders are the user's, who can lead them elsewhere: so they are theirs to write to as well.
         const common::util::AsConsoleUser user;
         if (user.isMissing()) {
             if (!news.second.empty()) pass(No::Elsewhere, news.first, noesOfWhoHasLeft());
             return true;
         }
-        for (const auto& client : helpers)
-            pass(isStop ? No::Paused : No::Elsewhere, news.first, consent::Noes::in(client));
+        for (const auto& client : helpers) {
+            for (const auto& [no, time] : noes) pass(no, time, consent::Noes::in(client));
+        }
         return tellAgents(news.first, news.second);
     };
     if (questions.get(L"others", false, tell, longestTelling)) _told = news;

@@ -364,7 +364,7 @@ TEST_CASE_METHOD(ChatFixture, "no technician takes the X of a file from under th
     REQUIRE(QTest::qWaitFor([&] { return cancel->underMouse(); }));
     for (int i = 0; i < 5; ++i) chat.addMessage("Ann", "line", false, 0, true);
     fetched.cancelledBy = "Ann";
-    chat.updateFile(after(fetched, Status::Cancelled));
+    chat.updateFile(after(fetched, GENERATE(Status::Cancelled, Status::Finished)));
     QTest::qWait(500);
     // Once.
     QTest::mouseDClick(window.windowHandle(), Qt::LeftButton, {}, place);

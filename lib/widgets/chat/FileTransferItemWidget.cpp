@@ -158,8 +158,10 @@ void FileTransferItemWidget::update(const Info& info) {
             std::max(_progressBar->percent(), static_cast<int>(done * 100 / _info.size)));
     }
     if (isUnderWay()) return;
-    // A technician can take a file back when they see the mouse on its X, and fetch the next one.
-    if (!_info.cancelledBy.empty() && _cancelButton->underMouse())
+    // A technician can take a file back when they see the mouse on its X, and fetch the next one. So it
+    // stays, unless the customer has just pressed it.
+    const bool isOwn = _info.status == Status::Cancelled && _info.cancelledBy.empty();
+    if (_info.isFetched() && !isOwn && _cancelButton->underMouse())
         QTimer::singleShot(clickMs, this, &QWidget::hide);
     else
         hide();
