@@ -27,11 +27,15 @@ namespace {
 
 constexpr char program[] = "VeyradeskUi.exe";
 
-// The sharing bar lies at the bottom of the screen; the one filled button in it ends the session.
-QPoint findEndButton(const Installation& client, int aboveBottom = 30) {
+QImage takePicture(const Installation& client) {
     const auto file = (client.machine().folder() / "picture.png").string();
     runOnHost(built("tools/screen") + " --picture " + file);
-    const QImage picture(QString::fromStdString(file));
+    return QImage(QString::fromStdString(file));
+}
+
+// The sharing bar lies at the bottom of the screen; the one filled button in it ends the session.
+QPoint findEndButton(const Installation& client, int aboveBottom = 30) {
+    const auto picture = takePicture(client);
     const int y = picture.height() - aboveBottom;
     int width = 0;
     for (int x = 0; x < picture.width(); ++x) {
@@ -375,4 +379,40 @@ TEST_CASE("A press on \"Pause\" counts though the windows go before the button i
     CHECK(client.waitForExit(process) == 0u);
     runOnHost("xdotool mouseup 1");
     CHECK(consent::Noes::in(client.folder()).stands(consent::No::Paused));
+}
+
+TEST_CASE("Who closes what lay over \"Resume\" has not clicked it") {
+    const Installation client;
+    client.install(built("bin/VeyradeskUi.exe"), program);
+    const MachineScreen screen;
+    WindowsAtWork windows(client);
+    // Where the chat changes with a pause, above the middle.
+    const auto former = takePicture(client);
+    TechnicianAccess access{true, true};
+    access.isPaused = true;
+    windows.service.say(access);
+    std::this_thread::sleep_for(1s);
+    const auto paused = takePicture(client);
+    QRect resume;
+    for (int y = 20; y < 400; ++y) {
+        for (int x = 20; x < 1260; ++x) {
+            if (paused.pixel(x, y) != former.pixel(x, y)) resume |= QRect(x, y, 1, 1);
+        }
+    }
+    REQUIRE_FALSE(resume.isEmpty());
+    const auto place = resume.center();
+    const std::unique_ptr<std::FILE, decltype(&pclose)> cover(
+        popen(("exec setpriv --pdeathsig TERM xev -event button -geometry 200x100+" +
+               std::to_string(place.x() - 100) + '+' + std::to_string(place.y() - 50) + " > /dev/null")
+                  .c_str(),
+              "w"),
+        &pclose);
+    runOnHost("xdotool search --sync --onlyvisible --name 'Event Tester' windowactivate --sync");
+    // Until "Resume" could be read.
+    std::this_thread::sleep_for(4s);
+    runOnHost("xdotool search --name 'Event Tester' windowkill sleep 0.1");
+    click(place);
+    CHECK(windows.service.hearsNothing<ScreenShare>(1s));
+    click(place);
+    CHECK(windows.service.hear<ScreenShare>().state == ScreenShareState::CustomerResumed);
 }

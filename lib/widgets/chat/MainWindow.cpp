@@ -30,7 +30,8 @@ constexpr int lowestWindow = 400;
 constexpr QSize iconSize(16, 16);
 constexpr QSize logoSize(100, 42);
 constexpr int scrollDelayMs = 100;
-constexpr qint64 unreadMs = 800;
+constexpr int unreadMs = 800;
+constexpr int coverLookMs = 200;
 
 } // namespace
 
@@ -60,7 +61,13 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
 
     _pauseButton->setEnabled(false);
     connect(_pauseButton, &QToolButton::clicked, this, [this] {
-        if (_onPause) _onPause();
+        // Whoever has just closed what lay there may have meant that.
+        const bool isForCover = _coverLooks.isActive() && !_uncovered.isOver();
+        if (_onPause && !isForCover) _onPause();
+    });
+    _coverLooks.setInterval(coverLookMs);
+    connect(&_coverLooks, &QTimer::timeout, this, [this] {
+        if (reachOf(*_pauseButton) == Reach::ToACover) _uncovered.begin(unreadMs);
     });
     _pauseButton->installEventFilter(this);
     connect(_endButton, &QToolButton::clicked, this, [this] { endSession(); });
@@ -157,6 +164,10 @@ void MainWindow::showAccess(const interprocess::ipcmessages::TechnicianAccess& a
     _pauseButton->setEnabled(access.isThere);
     _pauseButton->setText(access.isPaused ? tr("QMSG_RESUME_BUTTON") : tr("QMSG_PAUSE_BUTTON"));
     _pauseButton->setIcon(access.isPaused ? _resumeIcon : _pauseIcon);
+    if (!access.isPaused)
+        _coverLooks.stop();
+    else if (!_coverLooks.isActive())
+        _coverLooks.start();
     if (_hasMissedSomething && !_isTechnicianKeptOut && !isAnythingAsked(*this)) {
         _hasMissedSomething = false;
         showNow();

@@ -14,6 +14,7 @@
 #include "interprocess/messages/AttendedMessages.h"
 #include "widgets/AppletUiOptions.h"
 #include "widgets/ClosedByOwner.h"
+#include "widgets/LookTime.h"
 #include "widgets/chat/ChatMessageContainerWidget.h"
 #include "widgets/chat/ChatUserInputWidget.h"
 #include "widgets/chat/IChatWindow.h"
@@ -94,6 +95,9 @@ private:
     bool _hasBeenShown = false;
     bool _hasNews = false;
     QElapsedTimer _sinceCovered;
+    // While the button says "Resume": whether it lies below other windows.
+    QTimer _coverLooks;
+    LookTime _uncovered;
     std::function<void()> _onPause;
     std::function<void()> _onProxyQuestion;
 };
