@@ -108,25 +108,21 @@ void Obedience::tellOthers() {
     const std::pair news(*said, common::util::findAgents());
     if (news == _told) return;
     // Whom the customer lets in after that has heard no no.
-    std::vector<std::pair<No, Time>> noes;
-    for (const auto no : {No::Paused, No::Ended, No::Declined, No::ToFiles, No::ToSomebody}) {
-        const auto time = _word.last(no);
-        const bool isStop = no == No::Paused || no == No::Ended;
-        if (_hasTechnician && time && Time::clock::now() - *time <= longestStop)
-            noes.emplace_back(isStop ? No::Paused : No::Elsewhere, *time);
-    }
+    const auto isLatest = [&](No no) { return _word.last(no) == said; };
+    const bool isStop = isLatest(No::Paused) || isLatest(No::Ended);
+    const bool isForHelpers =
+        _hasTechnician && !isLatest(No::Leaving) && Time::clock::now() - *said <= longestStop;
     static thread_local common::SlowQuestions<bool> questions;
-    const auto tell = [news, noes] {
-        const auto helpers = noes.empty() ? helper::Paths() : helper::findNeighbours();
+    const auto tell = [news, isStop, isForHelpers] {
+        const auto helpers = isForHelpers ? helper::findNeighbours() : helper::Paths();
         // The folders are the user's, who can lead them elsewhere: so they are theirs to write to as well.
         const common::util::AsConsoleUser user;
         if (user.isMissing()) {
             if (!news.second.empty()) pass(No::Elsewhere, news.first, noesOfWhoHasLeft());
             return true;
         }
-        for (const auto& client : helpers) {
-            for (const auto& [no, time] : noes) pass(no, time, consent::Noes::in(client));
-        }
+        for (const auto& client : helpers)
+            pass(isStop ? No::Paused : No::Elsewhere, news.first, consent::Noes::in(client));
         return tellAgents(news.first, news.second);
     };
     if (questions.get(L"others", false, tell, longestTelling)) _told = news;

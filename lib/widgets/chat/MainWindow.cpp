@@ -62,7 +62,8 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
     _pauseButton->setEnabled(false);
     connect(_pauseButton, &QToolButton::clicked, this, [this] {
         // Whoever has just closed what lay there may have meant that.
-        const bool isForCover = _coverLooks.isActive() && !_uncovered.isOver();
+        const bool isForCover =
+            _coverLooks.isActive() && !_uncovered.isOver() && reachOf(*_pauseButton) == Reach::There;
         if (_onPause && !isForCover) _onPause();
     });
     _coverLooks.setInterval(coverLookMs);

@@ -162,7 +162,8 @@ Reach reachOf(const QWidget& part) {
     if (!isLegible(window) || !GetWindowInfo(handleOf(window), &own)) return Reach::Nowhere;
     const auto& place = own.rcWindow;
     const auto scale = window.devicePixelRatioF();
-    const QRect area(QPoint(place.left, place.top) + part.mapTo(&window, QPoint()) * scale,
+    const auto frame = window.geometry().topLeft() - window.frameGeometry().topLeft();
+    const QRect area(QPoint(place.left, place.top) + (part.mapTo(&window, QPoint()) + frame) * scale,
                      part.size() * scale);
     const auto middle = area.center();
     if (!isOnScreen(middle) || middle.x() >= place.right || middle.y() >= place.bottom) return Reach::Nowhere;
