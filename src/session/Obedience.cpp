@@ -110,8 +110,8 @@ void Obedience::tellOthers() {
     // Whom the customer lets in after that has heard no no.
     const auto isLatest = [&](No no) { return _word.last(no) == said; };
     const bool isStop = isLatest(No::Paused) || isLatest(No::Ended);
-    const bool isForHelpers =
-        _hasTechnician && !isLatest(No::Leaving) && Time::clock::now() - *said <= longestStop;
+    const bool isMeant = isStop ? _hasTechnician.load() : !isLatest(No::Leaving);
+    const bool isForHelpers = isMeant && Time::clock::now() - *said <= longestStop;
     static thread_local common::SlowQuestions<bool> questions;
     const auto tell = [news, isStop, isForHelpers] {
         const auto helpers = isForHelpers ? helper::findNeighbours() : helper::Paths();
