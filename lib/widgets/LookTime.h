@@ -17,6 +17,7 @@ public:
         _sinceTurn.start();
         _turns.start(turnMs, this);
     }
+    void end() { _leftMs = 0; }
     bool isOver() const { return left() <= 0; }
 
 protected:

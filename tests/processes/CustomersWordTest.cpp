@@ -314,6 +314,14 @@ TEST_CASE("Who has stopped a technician in one client has not let them in by the
                 [&] { return consent::CustomersWord::in(other).stands(consent::No::Paused); }));
             return;
         }
+        SECTION("nor the other way round, by a no to their first question") {
+            servers.tell("visit 1 Anna");
+            REQUIRE(customer::sees("question RemoteControl Anna"));
+            customer::play("decline");
+            CHECK(Installation::waitFor(
+                [&] { return consent::Noes::in(other).stands(consent::No::Elsewhere); }));
+            return;
+        }
         consent::Noes::in(other).add(consent::No::Paused);
     }
     SECTION("By the end") {

@@ -350,13 +350,15 @@ TEST_CASE_METHOD(ChatFixture, "no technician takes the X of a file from under th
     std::vector<std::string> cancelled;
     window.show();
     chat.setFileCancelHandler([&](const std::string& guid) { cancelled.push_back(guid); });
-    for (int i = 0; i < 20; ++i) chat.addMessage("Ann", "line", false, 0, true);
+    // A short chat stands at the bottom.
+    const int lineCount = GENERATE(0, 20);
+    for (int i = 0; i < lineCount; ++i) chat.addMessage("Ann", "line", false, 0, true);
     auto fetched = file("fetched", "", "log.txt", 2048);
     fetched.transferType = 1;
     chat.addFile(fetched, true);
     auto* const bar = window.findChild<QScrollArea*>()->verticalScrollBar();
-    const auto isAtEnd = [bar] { return bar->maximum() > 0 && bar->value() == bar->maximum(); };
-    REQUIRE(QTest::qWaitFor(isAtEnd));
+    const auto isAtEnd = [bar] { return bar->value() == bar->maximum(); };
+    REQUIRE(QTest::qWaitFor([&] { return isAtEnd() && (lineCount == 0 || bar->maximum() > 0); }));
     QTest::qWait(200);
     const auto* const cancel = find<QToolButton>("cancelButton");
     const auto place = cancel->mapTo(&window, cancel->rect().center());

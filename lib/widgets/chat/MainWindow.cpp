@@ -101,11 +101,15 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
     };
     _scrollTimer.setSingleShot(true);
     auto* const bar = _scrollArea->verticalScrollBar();
-    connect(&_scrollTimer, &QTimer::timeout, this, [bar] { bar->setValue(bar->maximum()); });
+    connect(&_scrollTimer, &QTimer::timeout, this, [=] {
+        _messages->settle();
+        bar->setValue(bar->maximum());
+    });
     // Whoever sees the end goes on seeing it, when a long message takes its room late or the window shrinks.
     connect(bar, &QScrollBar::valueChanged, this, [=](int value) { _isAtEnd = value == bar->maximum(); });
     connect(bar, &QScrollBar::rangeChanged, this, [=](int, int end) {
-        if (_isAtEnd && !isMouseOnButton()) bar->setValue(end);
+        if (!_isAtEnd) return;
+        _messages->isMouseOnButton() ? goToEnd() : bar->setValue(end);
     });
 
     _input->canSendFileHandler = [this] { return !_messages->isSendingFile(); };
@@ -176,7 +180,7 @@ void MainWindow::showAccess(const interprocess::ipcmessages::TechnicianAccess& a
 }
 
 void MainWindow::openToWrite() {
-    _sinceCovered.invalidate();
+    _comingUp.end();
     // They may have left it at the edge.
     if (isVisible()) bringIntoRoom(*this);
     bringCustomerTo(*this);
@@ -215,7 +219,7 @@ void MainWindow::showNow() {
     if (comeForward(*this)) {
         _input->takeFocus();
     } else if (!wasRead) {
-        _sinceCovered.start();
+        _comingUp.begin(unreadMs);
         windowHandle()->installEventFilter(this);
     }
 }
@@ -224,10 +228,6 @@ void MainWindow::showNow() {
 void MainWindow::leaveKeyboard() {
     WritingPlace::get().goBack();
     raise();
-}
-
-bool MainWindow::hasJustCome() const {
-    return _sinceCovered.isValid() && _sinceCovered.elapsed() < unreadMs;
 }
 
 void MainWindow::offerProxyQuestion(std::function<void()> ask) {
@@ -274,18 +274,16 @@ bool MainWindow::goToLine(int step) {
     return true;
 }
 
-// What the mouse is on stays there for a moment: a line from the technician would move the X of a file away.
-bool MainWindow::isMouseOnButton() const {
-    const auto* const button = qobject_cast<QAbstractButton*>(QApplication::widgetAt(QCursor::pos()));
-    return button && _messages->isAncestorOf(button);
+void MainWindow::goToEnd() {
+    if (!_scrollTimer.isActive())
+        _scrollTimer.start(_messages->isMouseOnButton() ? chatmetrics::clickMs : scrollDelayMs);
 }
 
 // Shows what is new, and the window with it when somebody has written or sent something.
 void MainWindow::onItemAdded(ChatMessageContainerWidget::ChatItemType type) {
     _hasNews = true;
     if (type == ChatMessageContainerWidget::ChatItemType::File) orderFocus(_messages->newest());
-    if (!_scrollTimer.isActive())
-        _scrollTimer.start(isMouseOnButton() ? chatmetrics::clickMs : scrollDelayMs);
+    goToEnd();
     if (_messages->isOver()) {
         // Its keyboard would go to the next button.
         if (_input->isAncestorOf(focusWidget())) setFocus();
@@ -345,7 +343,7 @@ bool MainWindow::eventFilter(QObject* watched, QEvent* event) {
         event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
     if (watched == windowHandle()) {
         // But a no lets nobody in.
-        const bool isMeantForOthers = isPress && hasJustCome() && !_pauseButton->underMouse();
+        const bool isMeantForOthers = isPress && !_comingUp.isOver() && !_pauseButton->underMouse();
         if (isMeantForOthers) leaveKeyboard();
         return isMeantForOthers;
     }

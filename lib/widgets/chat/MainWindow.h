@@ -3,7 +3,6 @@
 #include <functional>
 
 #include <QDialog>
-#include <QElapsedTimer>
 #include <QIcon>
 #include <QLabel>
 #include <QPushButton>
@@ -62,15 +61,13 @@ protected:
 
 private:
     QLabel* createLogo();
-    // Nobody can have meant what is clicked now for it.
-    bool hasJustCome() const;
     void leaveKeyboard();
     QToolButton* createButton(const char* name, const QString& text, const QIcon& icon);
     void showNow();
     void setConnected(bool isConnected);
     void orderFocus(const QWidget& newest);
     bool goToLine(int step);
-    bool isMouseOnButton() const;
+    void goToEnd();
     void onItemAdded(ChatMessageContainerWidget::ChatItemType type);
 
     const ThemeController& _theme;
@@ -94,7 +91,8 @@ private:
     bool _isAtEnd = true;
     bool _hasBeenShown = false;
     bool _hasNews = false;
-    QElapsedTimer _sinceCovered;
+    // Meanwhile nobody can have meant for it what they click there.
+    LookTime _comingUp;
     // While the button says "Resume": whether it lies below other windows.
     QTimer _coverLooks;
     LookTime _uncovered;
