@@ -112,6 +112,35 @@ bool haveEnded(const Installation& client, std::initializer_list<const char*> pr
     });
 }
 
+// An agent, and beside it a client that a customer has got by a PIN.
+struct TwoClients {
+    TwoClients() {
+        std::filesystem::create_directory(other);
+        std::filesystem::copy(reached.client.folder(), other, std::filesystem::copy_options::recursive);
+        std::filesystem::remove(other / "unattended.json");
+        reached.start();
+    }
+
+    // Otherwise they are played, in the place of the agent's.
+    void showWindows() const {
+        std::filesystem::copy_file(built(std::string("bin/") + userInterface), other / userInterface,
+                                   std::filesystem::copy_options::overwrite_existing);
+    }
+    void begin() const {
+        reached.servers.tell("open 123456");
+        reached.servers.download("/downloadApplet?pin=123456", other / "params.json");
+        const auto& agent = reached.client;
+        REQUIRE(agent.waitForExit(agent.start("../other/" + std::string(service), {"-regsvc"})) == 0u);
+        REQUIRE(reached.shows("customers", "arrived"));
+    }
+    bool otherHears(consent::No no) const {
+        return Installation::waitFor([&] { return consent::CustomersWord::in(other).stands(no); });
+    }
+
+    const ReachedAgent reached;
+    const std::filesystem::path other = reached.client.folder().parent_path() / "other";
+};
+
 } // namespace
 
 TEST_CASE("Pause and end work within seconds, whatever the service process does") {
@@ -279,53 +308,16 @@ TEST_CASE("An agent that hangs starts anew, and keeps the word of whoever sits t
 }
 
 TEST_CASE("Who has stopped a technician in one client has not let them in by the agent") {
-    const ReachedAgent reached;
-    const auto& [servers, agent, screen] = reached;
-    const auto other = agent.folder().parent_path() / "other";
-    std::filesystem::create_directory(other);
-    std::filesystem::copy(agent.folder(), other, std::filesystem::copy_options::recursive);
-    std::filesystem::remove(other / "unattended.json");
-    reached.start();
-
-    const auto begin = [&] {
-        servers.tell("open 123456");
-        servers.download("/downloadApplet?pin=123456", other / "params.json");
-        REQUIRE(agent.waitForExit(agent.start("../other/" + std::string(service), {"-regsvc"})) == 0u);
-        REQUIRE(reached.shows("customers", "arrived"));
-    };
-
-    SECTION("By a pause") {
-        // The played ones would take the place of the agent's.
-        std::filesystem::copy_file(built(std::string("bin/") + userInterface), other / userInterface,
-                                   std::filesystem::copy_options::overwrite_existing);
-        begin();
-        SECTION("while they are there by the agent, too") {
-            servers.tell("reach 1 Anna");
-            REQUIRE(customer::sees("system RemoteControlConnected Anna"));
-            consent::Noes::in(other).add(consent::No::Paused);
-            CHECK(customer::sees("ScreenSharingPaused Anna"));
-            return;
-        }
-        SECTION("and the other way round") {
-            servers.tell("reach 1 Anna");
-            REQUIRE(customer::sees("system RemoteControlConnected Anna"));
-            consent::Noes::in(agent.folder()).add(consent::No::Paused);
-            CHECK(Installation::waitFor(
-                [&] { return consent::CustomersWord::in(other).stands(consent::No::Paused); }));
-            return;
-        }
-        SECTION("nor the other way round, by a no to their first question") {
-            servers.tell("visit 1 Anna");
-            REQUIRE(customer::sees("question RemoteControl Anna"));
-            customer::play("decline");
-            CHECK(Installation::waitFor(
-                [&] { return consent::Noes::in(other).stands(consent::No::Elsewhere); }));
-            return;
-        }
+    const TwoClients clients;
+    const auto& [servers, agent, screen] = clients.reached;
+    const auto& other = clients.other;
+    SECTION("by a pause") {
+        clients.showWindows();
+        clients.begin();
         consent::Noes::in(other).add(consent::No::Paused);
     }
-    SECTION("By the end") {
-        begin();
+    SECTION("by the end") {
+        clients.begin();
         SECTION("of the session") {
             customer::play("close");
         }
@@ -343,6 +335,31 @@ TEST_CASE("Who has stopped a technician in one client has not let them in by the
     }
     servers.tell("reach 1 Anna");
     CHECK(customer::sees("ScreenSharingPaused Anna"));
+}
+
+TEST_CASE("Whoever helps in one client hears what the customer says in another") {
+    const TwoClients clients;
+    const auto& [servers, agent, screen] = clients.reached;
+    clients.showWindows();
+    clients.begin();
+    SECTION("by a pause") {
+        servers.tell("reach 1 Anna");
+        REQUIRE(customer::sees("system RemoteControlConnected Anna"));
+        SECTION("there") {
+            consent::Noes::in(clients.other).add(consent::No::Paused);
+            CHECK(customer::sees("ScreenSharingPaused Anna"));
+        }
+        SECTION("in the agent's") {
+            consent::Noes::in(agent.folder()).add(consent::No::Paused);
+            CHECK(clients.otherHears(consent::No::Paused));
+        }
+    }
+    SECTION("by a no to the agent's first question") {
+        servers.tell("visit 1 Anna");
+        REQUIRE(customer::sees("question RemoteControl Anna"));
+        customer::play("decline");
+        CHECK(clients.otherHears(consent::No::Elsewhere));
+    }
 }
 
 TEST_CASE("Who has paused a session and starts another client has not gone on, whatever that one is for") {
