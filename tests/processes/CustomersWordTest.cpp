@@ -130,7 +130,7 @@ struct TwoClients {
         reached.servers.tell("open 123456");
         reached.servers.download("/downloadApplet?pin=123456", other / "params.json");
         const auto& agent = reached.client;
-        REQUIRE(agent.waitForExit(agent.start("../other/" + std::string(service), {"-regsvc"})) == 0u);
+        REQUIRE(agent.waitForExit(agent.start("../../other/" + std::string(service), {"-regsvc"})) == 0u);
         REQUIRE(reached.shows("customers", "arrived"));
     }
     bool otherHears(consent::No no) const {
@@ -138,7 +138,8 @@ struct TwoClients {
     }
 
     const ReachedAgent reached;
-    const std::filesystem::path other = reached.client.folder().parent_path() / "other";
+    // Not among the agents.
+    const std::filesystem::path other = reached.client.folder().parent_path().parent_path() / "other";
 };
 
 } // namespace
