@@ -190,10 +190,13 @@ void AppletUiProvider::showInTurn(Dialog* dialog, QDeadlineTimer end) {
     if (permission && isWriting) permission->expectWriter();
     if (permission && (isAskedElsewhere() || isWriting) && !end.hasExpired())
         return QTimer::singleShot(lookMs / 5, dialog, [this, dialog, end] { showInTurn(dialog, end); });
-    // Who fills in a form elsewhere would answer with its last keys. The end is what they have asked for.
+    // Who fills in a form elsewhere would answer with its last keys, also where a technician has just taken
+    // the keyboard from it. The end is what they have asked for.
     const bool isWanted = qobject_cast<EndSessionConfirmationDialog*>(dialog);
-    if (!isWanted) WritingPlace::get().note();
-    dialog->setAttribute(Qt::WA_ShowWithoutActivating, !isWanted && isOthersInUse());
+    auto& place = WritingPlace::get();
+    const bool isElsewhere = isOthersInUse() || !place.isHere();
+    if (!isWanted) place.note();
+    dialog->setAttribute(Qt::WA_ShowWithoutActivating, !isWanted && isElsewhere);
     if (_mainWindow->isVisible()) comeForward(*_mainWindow);
     dialog->show();
     // Where the desktop is being shown, new windows stay hidden.

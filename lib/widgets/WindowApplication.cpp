@@ -19,6 +19,7 @@
 #include "widgets/Room.h"
 #include "widgets/WindowStyle.h"
 #include "widgets/WritingPlace.h"
+#include "widgets/dialogs/PermissionDialog.h"
 #include "wingdi.h"
 #include "winuser.h"
 
@@ -130,16 +131,13 @@ class IgnoresWhoTypesOn final : public QObject {
 public:
     explicit IgnoresWhoTypesOn(QGuiApplication& application) : QObject(&application) {
         connect(&application, &QGuiApplication::applicationStateChanged, this, [this](auto state) {
-            const auto lastTouch = _hand.GetLastLocalTick();
-            if (state == Qt::ApplicationActive) {
-                const bool isBrought = areOthersAtWork(lastTouch) && lastTouch != _lastTouchHere;
-                // Programs may take their time to close, and who types doesn't notice.
-                _isTypingOn = isBrought || (_hand.isInUse() && WritingPlace::get().isGone());
-                _look.begin(isBrought ? lookMs : letterMs);
-            } else {
-                // Who leaves by themselves has just touched something.
-                _lastTouchHere = !_isTypingOn && GetTickCount64() - lastTouch > sameTouchMs ? lastTouch : 0;
-            }
+            if (state != Qt::ApplicationActive) return;
+            auto& place = WritingPlace::get();
+            const bool isBrought = areOthersAtWork();
+            // Programs may take their time to close, and who types doesn't notice.
+            _isTypingOn = !place.isHere() && (isBrought || place.isGone());
+            _look.begin(isBrought ? lookMs : letterMs);
+            if (!_isTypingOn) place.come();
         });
     }
 
@@ -147,30 +145,29 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override {
         if (!_isTypingOn || !watched->isWindowType()) return false;
         const bool isKey = event->type() == QEvent::KeyPress;
-        _isTypingOn = event->type() != QEvent::MouseButtonPress && !(isKey && _look.isOver());
+        // In a question, the last keys of a form would say yes.
+        const bool isQuestion = qobject_cast<const PermissionDialog*>(QApplication::activeWindow());
+        _isTypingOn = event->type() != QEvent::MouseButtonPress && !(isKey && _look.isOver() && !isQuestion);
         if (isKey) _look.begin(lookMs);
         // A no lets nobody in.
         return isKey && _isTypingOn && static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape;
     }
 
 private:
-    // Whether somebody else has touched the computer since the customer did. Who has rested for long begins
-    // anew.
-    static bool areOthersAtWork(std::uint64_t lastTouch) {
-        constexpr std::uint64_t longestRestMs = 60'000;
+    // Whether somebody else has touched the computer since the customer did.
+    bool areOthersAtWork() const {
+        constexpr int sameTouchMs = 1000;
         LASTINPUTINFO last{sizeof last, 0};
-        return GetTickCount64() - lastTouch < longestRestMs && GetLastInputInfo(&last) &&
-               static_cast<int>(last.dwTime - static_cast<DWORD>(lastTouch)) > sameTouchMs;
+        return GetLastInputInfo(&last) &&
+               static_cast<int>(last.dwTime - static_cast<DWORD>(_hand.GetLastLocalTick())) > sameTouchMs;
     }
 
-    static constexpr int sameTouchMs = 1000, lookMs = 2000;
+    static constexpr int lookMs = 2000;
     // From one key to the next. Who has closed the window needs longer to begin in another one.
     static constexpr int letterMs = 700;
 
     const CQDMTerminalInputHookHelper _hand{this};
     bool _isTypingOn = false;
-    // Where others have taken the keyboard from here, the customer is still here until they touch something.
-    std::uint64_t _lastTouchHere = 0;
     LookTime _look;
 };
 

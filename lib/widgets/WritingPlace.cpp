@@ -4,6 +4,7 @@
 #include <QEvent>
 #include <QWindow>
 
+#include "sysinfoapi.h"
 #include "widgets/Foreground.h"
 #include "widgets/dialogs/Dialog.h"
 #include "wingdi.h"
@@ -54,9 +55,22 @@ bool WritingPlace::isGone() const {
     return _window && !IsWindowVisible(_window);
 }
 
+bool WritingPlace::isHere() const {
+    constexpr std::uint64_t longestRestMs = 60'000, sameTouchMs = 500;
+    const auto lastTouch = _hand.GetLastLocalTick();
+    return lastTouch <= _lastTouchHere + sameTouchMs || GetTickCount64() - lastTouch > longestRestMs;
+}
+
+void WritingPlace::come() {
+    _lastTouchHere = GetTickCount64();
+}
+
 // What these windows ignore reaches none of their widgets.
 bool WritingPlace::eventFilter(QObject* watched, QEvent* event) {
     const auto type = event->type();
-    if (watched->isWidgetType() && (type == QEvent::KeyPress || type == QEvent::MouseButtonPress)) note();
+    if (!watched->isWidgetType() || (type != QEvent::KeyPress && type != QEvent::MouseButtonPress))
+        return false;
+    note();
+    come();
     return false;
 }

@@ -1,8 +1,11 @@
 #pragma once
 
+#include <cstdint>
+
 #include <QElapsedTimer>
 #include <QObject>
 
+#include "screen/input/InputHook.h"
 #include "windef.h"
 
 class QGuiApplication;
@@ -25,6 +28,10 @@ public:
     bool goBack() const;
     // Closed, say: its keyboard goes to the next window, and not by anybody's choice.
     bool isGone() const;
+    // Whether the customer has come here by themselves, and has done nothing elsewhere since. Who has rested
+    // for long begins anew, and counts as here.
+    bool isHere() const;
+    void come();
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -34,7 +41,9 @@ private:
 
     static WritingPlace* _instance;
 
+    const CQDMTerminalInputHookHelper _hand{this};
     HWND _window = nullptr;
+    std::uint64_t _lastTouchHere = 0;
     struct WinEventHook* const _hook;
     // Since one of these windows has had the keyboard.
     QElapsedTimer _sinceChange;

@@ -841,12 +841,20 @@ TEST_CASE_METHOD(Windows, "who rests while typing goes on nowhere else, when a t
         run("wmctrl -i -a " + chat);
         REQUIRE(chatIsActive());
     };
+    std::this_thread::sleep_for(600ms);
     openChat(true);
     service.say(RemoteControlPermissionRequest{"Ann", {}});
     for (int i = 0; i < 10; ++i) type({23, 38, 36});
-    CHECK(service.hearsNothing<RemoteControlPermissionResponse>(0ms));
-    // Who has looked up means what they say.
+    // The end of a form, after a look at the paper.
     std::this_thread::sleep_for(4s);
+    type({23, 36});
+    CHECK(service.hearsNothing<RemoteControlPermissionResponse>(0ms));
+    // Who comes by themselves means what they say.
+    run("wmctrl -a cover");
+    type({50});
+    run("wmctrl -a “Ann”");
+    REQUIRE(dialogIsActive("“Ann” is here to help"));
+    std::this_thread::sleep_for(1s);
     type({23, 36});
     CHECK_FALSE(service.hear<RemoteControlPermissionResponse>().decline);
     CHECK(service.hearsNothing<ChatMessage>(0ms));
