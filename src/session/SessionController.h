@@ -131,7 +131,7 @@ public:
     // The chat says so as soon as it is true.
     void accessBegins(bool isHistory);
     // What a colleague may have sent on hold is not let in with the one who comes back.
-    void dropSignalsOfHold();
+    void dropSignalsOfOthers();
     void sendFolderContent(const std::string& path);
     void refuseFolder(const std::string& path);
     void sendRequestedFile(const std::string& path);
@@ -274,7 +274,7 @@ private:
     } _controlAnswer;
     // Somebody's no, also to the process before this one, is the last that the technician has heard.
     bool _isRefusalTold = false;
-    bool _isHoldSignalled = false;
+    bool _isSignalledByOthers = false;
     bool _isFileAnswerUnsaid = false;
     std::string _proxy;
     common::UnreturnedItems _unreturnedLines;

@@ -120,7 +120,7 @@ void IncomingMessages::help(const std::string& technician) {
 
 void IncomingMessages::setHelping(bool isHelping, bool isHistory) {
     if (isHelping && _rights.technician().empty()) help({});
-    if (isHelping) _session.dropSignalsOfHold();
+    if (isHelping) _session.dropSignalsOfOthers();
     _rights.set(Obstacle::NobodyHelps, !isHelping);
     const auto event = isHelping ? Event::PickedUp : Event::Hold;
     // The remote control of this link is still to come.
