@@ -45,6 +45,12 @@ HWND windowAt(const QPoint& place) {
     return WindowFromPoint({pixel.x(), pixel.y()});
 }
 
+// Its chat has a title, and may lie anywhere.
+bool isBarOfOther(HWND window) {
+    WINDOWINFO info{sizeof(WINDOWINFO), {}, 0};
+    return isNeighbours(window) && GetWindowInfo(window, &info) && !(info.dwStyle & WS_CAPTION);
+}
+
 void paint(QPushButton& button, const QColor& ink, const QColor& paper) {
     auto palette = button.palette();
     palette.setColor(QPalette::Button, paper);
@@ -187,7 +193,7 @@ void SessionFinisherBottomBar::place() {
     place = movedInto(screen.geometry(), place);
     const int aside = _cover ? place.height() : -place.height();
     // The bar of another client may be there, such as an agent's: each pauses and ends its own session alone.
-    while (available.contains(place.translated(0, aside)) && isNeighbours(windowAt(place.center())))
+    while (available.contains(place.translated(0, aside)) && isBarOfOther(windowAt(place.center())))
         place.translate(0, aside);
     setGeometry(place);
 }
