@@ -69,6 +69,20 @@ TEST_CASE_METHOD(WindowsFixture, "the sharing bar gets its words back with the r
     hide->click();
     changeScreen();
     CHECK_FALSE(hide->isVisible());
+    // A colleague may have come before the pause, behind a locked screen.
+    paused.isPaused = false;
+    bar.showAccess(paused);
+    paused.technician = "Nina";
+    bar.showAccess(paused);
+    CHECK_FALSE(words->isVisible());
+    paused.isPaused = true;
+    bar.showAccess(paused);
+    CHECK(words->isVisible());
+    // Where there is little room, the name has it.
+    bar.layout()->setContentsMargins(screen->geometry().width() - 360, 0, 0, 0);
+    changeScreen();
+    CHECK(bar.findChild<QLabel*>("shareLabel")->text().contains("Nina"));
+    CHECK((words->isVisible() && !hide->isVisible()));
 }
 
 TEST_CASE_METHOD(WindowsFixture, "who works with another program sees on the bar that somebody has written") {

@@ -125,8 +125,10 @@ void SessionFinisherBottomBar::showAccess(const interprocess::ipcmessages::Techn
     const bool isNew = !std::exchange(_isTechnicianThere, access.isThere) && access.isThere;
     if (isNew) _cover = nullptr;
     // "Resume" is for the one who is named beside it.
-    const bool isOther = std::exchange(_technician, access.technician) != access.technician;
-    if (isNew || (isOther && access.isPaused)) setShort(false);
+    _isPaused = access.isPaused;
+    const bool isUnread = _isPaused && _readName != access.technician;
+    setShort(_isShort && !isNew && !isUnread);
+    if (!_isShort) _readName = access.technician;
     const bool isSeen = access.seesScreen && !access.isPaused;
     const bool isNamed = access.isThere && !access.technician.empty();
     const auto arrival = tr("QMSG_UNATTENDED_START_RC_PERMISSION_TITLE");
@@ -162,9 +164,14 @@ void SessionFinisherBottomBar::fit() {
     const auto metrics = _text->fontMetrics();
     // It is rounded, and the text would be cut by a part of a pixel.
     const int widest = metrics.horizontalAdvance(tr("QMSG_SHARESCREENTEXT")) + 1;
+    const int least = leastLetters * metrics.averageCharWidth();
     _text->setFixedWidth(widest);
+    if (_isPaused && tooWide() > widest - least) {
+        _hideButton->hide();
+        if (_chatButton) _chatButton->hide();
+    }
     _text->setFixedWidth(std::min(widest, widest - tooWide()));
-    if (_text->width() < leastLetters * metrics.averageCharWidth()) _text->hide();
+    if (_text->width() < least) _text->hide();
     if (tooWide() > 0) showWords(false);
     showText();
     place();

@@ -57,7 +57,9 @@ private:
     QPushButton* _hideButton;
     QPushButton* _chatButton = nullptr;
     bool _isTechnicianThere = false;
-    std::string _technician;
+    bool _isPaused = false;
+    // Of who was last named, where the customer has not hidden that.
+    std::string _readName;
     QString _words;
     bool _isShort = false;
     bool _isMissed = false;
