@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <filesystem>
+#include <fstream>
 #include <set>
 #include <utility>
 
@@ -323,9 +324,10 @@ bool ServiceApplication::isWanted() {
 bool ServiceApplication::isAlone() {
     const auto hasSession = [](const std::filesystem::path& folder) {
         // Nobody else reads a service's file.
-        if (common::util::firstFolderOf(folder) != folder) return true;
-        // A download that has been clicked again only waits for its turn.
         std::error_code unknown;
+        if (exists(folder / common::sessionFile, unknown) && !std::ifstream(folder / common::sessionFile))
+            return true;
+        // A download that has been clicked again only waits for its turn.
         return exists(folder / common::util::getAppDataFolder().filename(), unknown) &&
                common::openMainFile(folder / common::sessionFile, common::IParams::AccessLevel::ReadOnly)
                    ->hasValue(param::SessionId);
