@@ -20,6 +20,7 @@
 #include "widgets/WindowStyle.h"
 #include "widgets/WritingPlace.h"
 #include "widgets/dialogs/PermissionDialog.h"
+#include "widgets/sharing/SessionFinisherBottomBar.h"
 #include "wingdi.h"
 #include "winuser.h"
 
@@ -143,17 +144,26 @@ public:
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override {
-        if (!_isTypingOn || !watched->isWindowType()) return false;
-        const bool isKey = event->type() == QEvent::KeyPress;
-        // In a question, the last keys of a form would say yes.
-        const bool isQuestion = qobject_cast<const PermissionDialog*>(QApplication::activeWindow());
-        _isTypingOn = event->type() != QEvent::MouseButtonPress && !(isKey && _look.isOver() && !isQuestion);
-        if (isKey) _look.begin(lookMs);
+        if (!watched->isWindowType()) return false;
+        const auto* const key =
+            event->type() == QEvent::KeyPress ? static_cast<const QKeyEvent*>(event) : nullptr;
+        // The last keys of a form would say yes there. Who types a word has not begun to read.
+        const auto* const window = QApplication::activeWindow();
+        const bool isQuestion = qobject_cast<const PermissionDialog*>(window) ||
+                                qobject_cast<const SessionFinisherBottomBar*>(window);
+        _isTypingOn |= key && isQuestion && isWord(*key) && _hand.isInUse();
+        if (!_isTypingOn) return false;
+        _isTypingOn = event->type() != QEvent::MouseButtonPress && !(key && _look.isOver() && !isQuestion);
+        if (key) _look.begin(lookMs);
         // A no lets nobody in.
-        return isKey && _isTypingOn && static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape;
+        return key && _isTypingOn && key->key() != Qt::Key_Escape;
     }
 
 private:
+    static bool isWord(const QKeyEvent& key) {
+        const auto text = key.text();
+        return !text.isEmpty() && text[0].isLetterOrNumber();
+    }
     // Whether somebody else has touched the computer since the customer did.
     bool areOthersAtWork() const {
         constexpr int sameTouchMs = 1000;

@@ -71,6 +71,7 @@ bool WritingPlace::eventFilter(QObject* watched, QEvent* event) {
     if (!watched->isWidgetType() || (type != QEvent::KeyPress && type != QEvent::MouseButtonPress))
         return false;
     note();
-    come();
+    // A key may be here before the keyboard is.
+    if (QApplication::activeWindow()) come();
     return false;
 }

@@ -168,6 +168,11 @@ private:
     pid_t _process = 0;
 };
 
+// 38 is the key for "a", 56 for "b", 23 is Tab, 36 Return, and 9 Escape.
+void typeWith(const CustomerHand& hand, std::initializer_list<xcb_keycode_t> keys) {
+    for (const auto key : keys) hand.tap(key), std::this_thread::sleep_for(100ms);
+}
+
 DisplayChanged show(std::vector<MonitorRect> monitors) {
     DisplayChanged change;
     for (std::uint32_t i = 0; i < monitors.size(); ++i) change.monitorIDs.push_back(70 + i);
@@ -829,10 +834,7 @@ TEST_CASE_METHOD(Windows, "who rests while typing goes on nowhere else, when a t
     const CustomerHand customer;
     const auto chat = run("xdotool getactivewindow");
     const Cover program("-geometry 20x5+0+0");
-    // The keys for "a", Tab, Return and "b".
-    const auto type = [&](std::initializer_list<xcb_keycode_t> keys) {
-        for (const auto key : keys) customer.tap(key), std::this_thread::sleep_for(100ms);
-    };
+    const auto type = [&](std::initializer_list<xcb_keycode_t> keys) { typeWith(customer, keys); };
     const auto openChat = [&](bool isByTechnician) {
         REQUIRE(Installation::waitFor(
             [] { return run("wmctrl -a cover"), titleOfActiveWindow().find("cover") == 0; }));
@@ -877,6 +879,27 @@ TEST_CASE_METHOD(Windows, "who rests while typing goes on nowhere else, when a t
     for (int i = 1; i < 10; ++i) type({38});
     type({36});
     CHECK(service.hear<ChatMessage>().message.value == std::string(10, 'a'));
+}
+
+TEST_CASE_METHOD(Windows, "who types a form's words where they don't look has said no yes") {
+    const CustomerHand customer;
+    service.say(RemoteControlPermissionRequest{"Ann", {}});
+    REQUIRE(dialogIsActive("“Ann” is here to help"));
+    typeWith(customer, {38, 38, 23, 38, 23, 36});
+    std::this_thread::sleep_for(3s);
+    typeWith(customer, {23, 36});
+    CHECK(service.hearsNothing<RemoteControlPermissionResponse>(0ms));
+    typeWith(customer, {9});
+    CHECK(service.hear<RemoteControlPermissionResponse>().decline);
+    REQUIRE(chatIsActive());
+    // From the chat's field to "Resume".
+    service.say(TechnicianAccess{true, true, true});
+    std::this_thread::sleep_for(3s);
+    typeWith(customer, {38, 23, 23, 36});
+    CHECK(service.hearsNothing<ScreenShare>(500ms));
+    std::this_thread::sleep_for(2s);
+    typeWith(customer, {36});
+    CHECK(service.hear<ScreenShare>().state == ScreenShareState::CustomerResumed);
 }
 
 TEST_CASE_METHOD(Windows, "who types on while their program closes writes nothing here") {

@@ -61,10 +61,11 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
 
     _pauseButton->setEnabled(false);
     connect(_pauseButton, &QToolButton::clicked, this, [this] {
-        // Whoever has just closed what lay there may have meant that.
-        const bool isForCover =
-            _coverLooks.isActive() && !_uncovered.isOver() && reachOf(*_pauseButton) == Reach::There;
-        if (_onPause && !isForCover) _onPause();
+        // Whoever has just closed what lay there may have meant that, and who types on the end of a form.
+        const bool isResume = _coverLooks.isActive();
+        const bool isForCover = !_uncovered.isOver() && reachOf(*_pauseButton) == Reach::There;
+        const bool isTypedOn = _pauseButton->hasFocus() && _input->isWriting();
+        if (_onPause && !(isResume && (isForCover || isTypedOn))) _onPause();
     });
     _coverLooks.setInterval(coverLookMs);
     connect(&_coverLooks, &QTimer::timeout, this, [this] {
