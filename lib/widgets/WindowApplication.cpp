@@ -8,6 +8,7 @@
 #include <QIcon>
 #include <QKeyEvent>
 #include <QLocale>
+#include <QPointer>
 #include <QTranslator>
 
 #include "screen/input/InputDesktop.h"
@@ -140,29 +141,34 @@ public:
             _look.begin(isBrought ? lookMs : letterMs);
             if (!_isTypingOn) place.come();
         });
+        connect(&application, &QGuiApplication::focusWindowChanged, this, [this] { _unread = nullptr; });
     }
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override {
         if (!watched->isWindowType()) return false;
-        const auto* const key =
-            event->type() == QEvent::KeyPress ? static_cast<const QKeyEvent*>(event) : nullptr;
-        // The last keys of a form would say yes there. Who types a word has not begun to read.
-        const auto* const window = QApplication::activeWindow();
-        const bool isQuestion = qobject_cast<const PermissionDialog*>(window) ||
-                                qobject_cast<const SessionFinisherBottomBar*>(window);
-        _isTypingOn |= key && isQuestion && isWord(*key) && _hand.isInUse();
-        if (!_isTypingOn) return false;
-        _isTypingOn = event->type() != QEvent::MouseButtonPress && !(key && _look.isOver() && !isQuestion);
-        if (key) _look.begin(lookMs);
+        if (event->type() == QEvent::MouseButtonPress) {
+            _isTypingOn = false;
+            _unread = nullptr;
+        }
+        if (event->type() != QEvent::KeyPress) return false;
+        const auto& key = static_cast<const QKeyEvent&>(*event);
+        // The last keys of a form would say yes there.
+        auto* const window = QApplication::activeWindow();
+        const bool isQuestion =
+            qobject_cast<PermissionDialog*>(window) || qobject_cast<SessionFinisherBottomBar*>(window);
+        if (isQuestion && (_isTypingOn || (writes(key) && _hand.isInUse()))) _unread = window;
+        _isTypingOn &= !_look.isOver();
+        if (_isTypingOn) _look.begin(lookMs);
         // A no lets nobody in.
-        return key && _isTypingOn && key->key() != Qt::Key_Escape;
+        return (_isTypingOn || (window && _unread == window)) && key.key() != Qt::Key_Escape;
     }
 
 private:
-    static bool isWord(const QKeyEvent& key) {
+    // Who writes or pastes has not begun to read. No answer takes more than these keys.
+    static bool writes(const QKeyEvent& key) {
         const auto text = key.text();
-        return !text.isEmpty() && text[0].isLetterOrNumber();
+        return !text.isEmpty() && !QStringLiteral("\t\r\n \x1b").contains(text[0]);
     }
     // Whether somebody else has touched the computer since the customer did.
     bool areOthersAtWork() const {
@@ -179,6 +185,8 @@ private:
     const CQDMTerminalInputHookHelper _hand{this};
     bool _isTypingOn = false;
     LookTime _look;
+    // A question that has been written into. They are heard there once they come back to it.
+    QPointer<QWidget> _unread;
 };
 
 // Users who take turns at the computer share its screen, and may see the windows of one who is away.

@@ -168,7 +168,7 @@ private:
     pid_t _process = 0;
 };
 
-// 38 is the key for "a", 56 for "b", 23 is Tab, 36 Return, and 9 Escape.
+// 38 is the key for "a", 56 for "b", 55 for "v", 37 is Ctrl, 23 Tab, 36 Return, and 9 Escape.
 void typeWith(const CustomerHand& hand, std::initializer_list<xcb_keycode_t> keys) {
     for (const auto key : keys) hand.tap(key), std::this_thread::sleep_for(100ms);
 }
@@ -891,6 +891,21 @@ TEST_CASE_METHOD(Windows, "who types a form's words where they don't look has sa
     CHECK(service.hearsNothing<RemoteControlPermissionResponse>(0ms));
     typeWith(customer, {9});
     CHECK(service.hear<RemoteControlPermissionResponse>().decline);
+    REQUIRE(chatIsActive());
+    // Who has answered is heard at once.
+    typeWith(customer, {38, 36});
+    CHECK(service.hear<ChatMessage>().message.value == "a");
+    // Who pastes from another window has not begun to read either.
+    service.say(FileBrowserPermissionRequest{});
+    REQUIRE(dialogIsActive());
+    std::this_thread::sleep_for(3s);
+    customer.press(37);
+    typeWith(customer, {55});
+    customer.release(37);
+    typeWith(customer, {23, 36});
+    CHECK(service.hearsNothing<FileBrowserPermissionResponse>(500ms));
+    typeWith(customer, {9});
+    CHECK(service.hear<FileBrowserPermissionResponse>().decline);
     REQUIRE(chatIsActive());
     // From the chat's field to "Resume".
     service.say(TechnicianAccess{true, true, true});

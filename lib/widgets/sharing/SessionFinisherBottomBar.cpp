@@ -125,9 +125,9 @@ void SessionFinisherBottomBar::showAccess(const interprocess::ipcmessages::Techn
     const bool isNew = !std::exchange(_isTechnicianThere, access.isThere) && access.isThere;
     if (isNew) _cover = nullptr;
     // "Resume" is for the one who is named beside it.
-    _isPaused = access.isPaused;
-    const bool isUnread = _isPaused && _readName != access.technician;
-    setShort(_isShort && !isNew && !isUnread);
+    const bool hasChanged = std::exchange(_isPaused, access.isPaused) != access.isPaused;
+    const bool isUnread = _isShort && _isPaused && _readName != access.technician;
+    if (isNew || hasChanged || isUnread) setShort(_isShort && !isNew && !isUnread);
     if (!_isShort) _readName = access.technician;
     const bool isSeen = access.seesScreen && !access.isPaused;
     const bool isNamed = access.isThere && !access.technician.empty();
