@@ -186,7 +186,9 @@ void AppletUiProvider::open(Dialog* dialog) {
 void AppletUiProvider::showInTurn(Dialog* dialog, QDeadlineTimer end) {
     if (_questions.count(dialog) == 0) return;
     auto* const permission = qobject_cast<PermissionDialog*>(dialog);
-    const bool isWriting = _mainWindow->isWriting();
+    // A file's name, or a password.
+    const bool isInField = qobject_cast<QLineEdit*>(QApplication::focusWidget()) && _hand.isInUse();
+    const bool isWriting = isInField || _mainWindow->isWriting();
     if (permission && isWriting) permission->expectWriter();
     if (permission && (isAskedElsewhere() || isWriting) && !end.hasExpired())
         return QTimer::singleShot(lookMs / 5, dialog, [this, dialog, end] { showInTurn(dialog, end); });

@@ -917,6 +917,20 @@ TEST_CASE_METHOD(Windows, "who types a form's words where they don't look has sa
     CHECK(service.hear<ScreenShare>().state == ScreenShareState::CustomerResumed);
 }
 
+TEST_CASE_METHOD(Windows, "a question waits for who types into another one's field") {
+    const CustomerHand customer;
+    service.say(ProxyPasswordRequest{"proxy:3128", ""});
+    REQUIRE(dialogIsActive());
+    typeWith(customer, {38, 38});
+    service.say(FileBrowserPermissionRequest{});
+    for (int i = 0; i < 20; ++i) typeWith(customer, {38});
+    typeWith(customer, {23, 56, 36});
+    const auto answer = service.hear<ProxyPasswordResponse>();
+    CHECK(answer.username == std::wstring(22, L'a'));
+    CHECK(answer.password == L"b");
+    CHECK(service.hear<FileBrowserPermissionResponse>().decline);
+}
+
 TEST_CASE_METHOD(Windows, "who types on while their program closes writes nothing here") {
     const CustomerHand customer;
     std::optional<Cover> program("-geometry 20x5+0+0");
