@@ -332,6 +332,15 @@ TEST_CASE_METHOD(WindowsFixture,
         dialog->show();
         CHECK(hasRoom(*dialog));
     }
+    // However long a technician's name is, which stands in the title, too.
+    UnattendedPermissionDialog wide(
+        "WWWWWWWW WWWWWWWWWW WWWWWWWWWWWW WWWWWWWWWWWWW", [](bool, bool) {}, nullptr);
+    wide.show();
+    settle();
+    for (const char* const name : {"firstLabel", "dialogLabel"}) {
+        const auto* const label = wide.findChild<QLabel*>(name);
+        CHECK(label->height() >= label->heightForWidth(label->width()));
+    }
     ProxyCredentialsDialog entry([](bool, const std::wstring&, const std::wstring&) {}, nullptr);
     entry.show();
     CHECK(hasRoom(entry));

@@ -102,7 +102,9 @@ QLabel* Dialog::createText(const char* name, const QString& text) {
     label->setTextFormat(Qt::PlainText);
     label->setWordWrap(true);
     label->setText(text);
-    label->setFixedWidth(balancedWidth(*label));
+    const int width = balancedWidth(*label);
+    // A long title makes the dialog wider than its texts, which still need all their lines.
+    label->setFixedSize(width, label->heightForWidth(width));
     return label;
 }
 
