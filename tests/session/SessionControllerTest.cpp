@@ -449,10 +449,13 @@ TEST_CASE("The page of somebody who has only asked does not show what the next o
     test.connect();
     test.receive(accepted({}));
     const std::string asker = GENERATE("Anna", "Ben");
+    // The page of anybody may have connected by then.
+    const bool isSignalled = GENERATE(false, true);
+    if (isSignalled) test.session->post(ISessionController::Event::ReceiveMediaMessage, std::string("offer"));
     test.rights->setAsker(asker);
     remoteControl.begun = 0;
     test.receive(pickedUp("1", 1).live());
-    CHECK(remoteControl.begun == (asker == "Ben"));
+    CHECK((remoteControl.begun > 0) == (asker == "Ben" || isSignalled));
 }
 
 TEST_CASE("The customer's questions wait for an answer, also from a new user interface") {
