@@ -2,9 +2,8 @@
 
 #include <algorithm>
 #include <chrono>
+#include <functional>
 #include <stdexcept>
-#include <utility>
-#include <vector>
 
 #include "Programs.h"
 #include "Settings.h"
@@ -23,6 +22,7 @@
 #include "common/params/Parameters.h"
 #include "common/params/RegistryParams.h"
 #include "system/AgentPrograms.h"
+#include "system/AppletFolder.h"
 #include "system/Cleanup.h"
 #include "system/ClientProcess.h"
 #include "system/FileLock.h"
@@ -35,7 +35,6 @@
 #include "system/SignCertificate.h"
 #include "text/IgnoreCase.h"
 #include "text/Quoting.h"
-#include "text/Random.h"
 #include "text/Text.h"
 #include "windows.h"
 
@@ -45,30 +44,17 @@ namespace fs = std::filesystem;
 
 namespace {
 
-using common::util::Trial;
-
 constexpr auto mainProgram = "VeyradeskUnattended.exe";
 
-// Gone with everything in it when it has served, and before, if a package was killed here. What was replaced
-// comes back then, unless the update has been settled: the new programs have not proved themselves.
-class Staging {
-public:
-    explicit Staging(const fs::path& folder)
-        : path(common::util::updateFolder(folder) / common::util::generateRandomString(8)), _folder(folder) {
-        // What is still to come back would be replaced once more, and lost.
-        if (!common::util::undoUpdate(_folder) && common::util::trialOf(_folder) != Trial::First)
-            throw std::runtime_error("The former programs can't come back yet");
-        fs::create_directories(path);
+// False when it takes longer.
+bool waitUntil(const std::function<bool()>& isSo, std::chrono::seconds longest) {
+    const auto end = std::chrono::steady_clock::now() + longest;
+    while (!isSo()) {
+        if (std::chrono::steady_clock::now() > end) return false;
+        Sleep(200);
     }
-    ~Staging() { common::util::undoUpdate(_folder); }
-    Staging(const Staging&) = delete;
-    Staging& operator=(const Staging&) = delete;
-
-    const fs::path path;
-
-private:
-    const fs::path _folder;
-};
+    return true;
+}
 
 // Those services are named as if they were companies' own: the sessions', and that of an agent for customers
 // alone.
@@ -110,24 +96,20 @@ void checkServers(const common::IParams& settings) {
 
 // Two packages that work on one agent would take each other's files away. It lasts as long as this process.
 void takeTurn(const fs::path& folder) {
-    constexpr int polls = 600;
     const auto file = text::toWide(common::util::packageLock(folder).string());
     fs::create_directories(folder.parent_path());
-    for (int i = 0; i < polls; ++i) {
-        if (common::FileLock::acquire(file)) return;
-        Sleep(500);
-    }
-    throw std::runtime_error("Another package does not come to its end");
+    if (!waitUntil([&] { return common::FileLock::acquire(file); }, std::chrono::minutes(5)))
+        throw std::runtime_error("Another package does not come to its end");
 }
 
 fs::path programOf(const std::wstring& serviceName) {
     return common::util::programOf(common::serviceutils::commandOf(serviceName));
 }
 
-// An agent that is being removed has a service too: that one removes it.
+// An agent that is being removed has a service, too.
 bool isInstalled(const std::wstring& serviceName, const fs::path& folder) {
     std::error_code error;
-    return common::serviceutils::isToStay(serviceName) &&
+    return common::serviceutils::isToStay(serviceName) && !fs::exists(common::util::removalMark(folder)) &&
            fs::equivalent(programOf(serviceName).parent_path(), folder, error);
 }
 
@@ -146,48 +128,6 @@ bool isStopped(const std::wstring& serviceName) {
     return status.dwCurrentState == SERVICE_STOPPED &&
            (status.dwWin32ExitCode == NO_ERROR ||
             common::serviceutils::startTypeOf(serviceName) == SERVICE_DISABLED);
-}
-
-// A removed agent's service removes its folder, and would take the next one, too. Whether there was one.
-bool endRemoval(const std::wstring& serviceName) {
-    constexpr int polls = 80;
-    const auto isAtWork = [&] {
-        const auto state = statusOf(serviceName).dwCurrentState;
-        return state != 0 && state != SERVICE_STOPPED;
-    };
-    for (int i = 0; i < polls && isAtWork(); ++i) Sleep(500);
-    return common::serviceutils::isToStay(serviceName) &&
-           common::serviceutils::deleteServiceEntry(serviceName);
-}
-
-// By common::util::commandRemoving. Anybody may have a console open.
-bool isBeingCleared() {
-    const auto all = common::wts::FindProcessesByPath(common::util::systemProgram("cmd.exe"));
-    return std::any_of(all.begin(), all.end(), helper::isTrusted);
-}
-
-// An agent that removes itself leaves its folder after some seconds, to whoever then clears it. That one
-// tries again and again while something stays, and would take the new agent, too.
-void waitForRemoval(const fs::path& folder) {
-    constexpr int polls = 200, mostPolls = 500;
-    for (int i = 0; i < mostPolls && fs::exists(folder) && (i < polls || isBeingCleared()); ++i) Sleep(100);
-}
-
-// What removals could only put aside.
-void removeLeftovers() {
-    std::error_code missing;
-    std::vector<fs::path> leftovers;
-    for (const auto& agent : fs::directory_iterator(common::util::agentsFolder(), missing))
-        if (agent.path().filename().string().find(".old-") != std::string::npos)
-            leftovers.push_back(agent.path());
-    for (const auto& leftover : leftovers) common::util::removeLeftover(leftover);
-}
-
-// At the start of the computer it may take a while. One that is replaced meanwhile would be gone afterwards.
-void waitForStart(const std::wstring& serviceName) {
-    constexpr int polls = 120;
-    for (int i = 0; i < polls && statusOf(serviceName).dwCurrentState == SERVICE_START_PENDING; ++i)
-        Sleep(500);
 }
 
 // Its exit code.
@@ -215,19 +155,14 @@ int registerAgent(const fs::path& folder, const common::IParams& starter) {
 
 // An update that is cut short is taken back by its own process checker, so that one has to work here. As a
 // service that Windows has not started it ends at once. Another company's package may be trying it, too.
-bool doProgramsStart(const fs::path& programs, const fs::path& staging) {
-    const auto folder = staging / "trial";
+void checkStart(const fs::path& programs) {
+    const auto folder = programs.parent_path() / "start";
     fs::create_directory(folder);
-    int code = -1;
-    try {
-        code = run(programs / "VeyradeskProcessChecker.exe", L" -Service -ApplicationType 4 -WorkFolder " +
-                                                                 text::quoted(text::toWide(folder.string())));
-    } catch (const std::runtime_error& failure) {
-        common::Logger("Update").error("%s", failure.what());
-    }
-    if (code == 0 || code == ERROR_ALREADY_EXISTS) return true;
-    common::Logger("Update").error("The programs in %s do not start here, code %d", programs.c_str(), code);
-    return false;
+    const int code =
+        run(programs / "VeyradeskProcessChecker.exe",
+            L" -Service -ApplicationType 4 -WorkFolder " + text::quoted(text::toWide(folder.string())));
+    if (code != 0 && code != ERROR_ALREADY_EXISTS)
+        throw std::runtime_error("This package's programs do not start here, code " + std::to_string(code));
 }
 
 // It may have updated itself since this package was made.
@@ -241,8 +176,9 @@ common::RegistryParams registryOf(const std::string& company) {
             common::IParams::AccessLevel::ReadWrite};
 }
 
-// Of a new agent. Its service may be on its way up, or whoever registers it still at that.
-void takeBack(const std::string& company, const fs::path& folder) {
+// Of an agent that is not to stay, whoever was at it. What it has left is known to the servers, which would
+// have the next one remove itself, too.
+void clear(const std::string& company, const fs::path& folder) {
     common::wts::KillProcessesInFolder(folder, std::chrono::seconds(5));
     common::serviceutils::stopAndDeleteService(common::util::findAgentsService(folder, company));
     common::util::removeFolder(folder);
@@ -252,6 +188,7 @@ void takeBack(const std::string& company, const fs::path& folder) {
     registryOf(company).removeValue(param::DeviceToken);
 }
 
+// Windows starts it again after some seconds, if this process doesn't.
 void stopForRestart(const std::wstring& serviceName, const fs::path& folder) {
     using common::serviceutils::CustomControl;
     common::serviceutils::StopService(serviceName, folder,
@@ -259,18 +196,16 @@ void stopForRestart(const std::wstring& serviceName, const fs::path& folder) {
 }
 
 // What the servers say anew takes the place of what the agent had, wherever that stands. Who it is, it keeps.
-// Its former files come back as its programs do.
-void takeSettings(const std::wstring& serviceName, const fs::path& staging, const fs::path& folder,
-                  const std::string& settings) {
+void addSettings(const fs::path& fresh, const fs::path& folder, const std::string& settings) {
     const auto require = [](bool isDone) {
         if (!isDone) throw std::runtime_error("The settings can't be written");
     };
-    const auto received = text::toWide((staging / common::agentFile).string());
-    require(common::replaceFile(received, settings));
+    constexpr auto access = common::IParams::AccessLevel::ReadWrite;
+    const auto agentFile = fresh / common::agentFile;
+    require(common::replaceFile(text::toWide(agentFile.string()), settings));
     // As far as they may set them.
-    const auto fresh =
-        common::openMainFile(staging / common::agentFile, common::IParams::AccessLevel::ReadOnly);
-    if (!fresh->hasValue(param::CompanyId)) throw std::runtime_error("The settings can't be read");
+    const auto received = common::openMainFile(agentFile, common::IParams::AccessLevel::ReadOnly);
+    if (!received->hasValue(param::CompanyId)) throw std::runtime_error("The settings can't be read");
     std::map<std::string, std::string> values;
     // The servers may have removed the agent that is there, which has not heard of it yet. This one is to
     // stay.
@@ -278,18 +213,17 @@ void takeSettings(const std::wstring& serviceName, const fs::path& staging, cons
     // Whatever the registry says.
     for (const auto* const flag : {&param::NoUpdate, &param::Offline}) values[flag->name] = "0";
     // What the registry said instead of the agent's file goes with that.
-    auto registry = registryOf(fresh->getValue(param::CompanyId));
+    auto registry = registryOf(received->getValue(param::CompanyId));
     std::map<std::string, std::string> former;
-    for (const auto& key : fresh->keys()) {
-        values[key] = fresh->getValue(key);
+    for (const auto& key : received->keys()) {
+        values[key] = received->getValue(key);
         if (registry.hasValue(key)) former[key] = registry.getValue(key);
     }
-    constexpr auto access = common::IParams::AccessLevel::ReadWrite;
     require(common::JsonFileParams(text::toWide((folder / common::agentFile).string()), access)
                 .setValues(former));
 
     const auto copy = [&](const char* name) {
-        auto path = text::toWide((staging / name).string());
+        auto path = text::toWide((fresh / name).string());
         require(common::replaceFile(path, common::readOwnFile(folder / name)));
         // What they no longer say is over. Texts tell who the agent is, too.
         common::JsonFileParams file(path, access);
@@ -308,11 +242,8 @@ void takeSettings(const std::wstring& serviceName, const fs::path& staging, cons
     // The process checker's own.
     constexpr auto noted = "pc.json";
     if (fs::exists(folder / noted)) copy(noted);
-    // On a slow disk Windows has started it again by now. It would write its former settings back.
-    if (!serviceName.empty()) stopForRestart(serviceName, folder);
-    replacePrograms(staging, folder);
     // Not before: a full disk loses nothing.
-    for (const auto& key : fresh->keys()) registry.removeValue(key);
+    for (const auto& key : received->keys()) registry.removeValue(key);
 }
 
 // Windows starts a service again that has been at work, but none that ends on its way there. False also when
@@ -329,96 +260,60 @@ bool startAgain(const std::wstring& serviceName, const fs::path& folder) {
     return false;
 }
 
-// Who removes an agent that a package has just brought has the last word.
-struct RemovedSince : std::runtime_error {
-    using runtime_error::runtime_error;
-};
-
-// What is as its signer has made it may hang or end on this computer all the same. So its process checker has
-// to have had an answer from it.
-bool comesToWork(const std::wstring& serviceName, const fs::path& folder) {
-    constexpr int polls = 180;
-    const auto proof = common::util::proofOfUpdate(folder);
-    // The agent that was here may have brought one, if it was on trial itself.
-    fs::remove(proof);
-    if (!startAgain(serviceName, folder)) return false;
-    // A removal takes them all.
-    const auto isOnTrial = [&] { return common::util::trialOf(folder) != Trial::Over; };
-    for (int i = 0; i < polls && !fs::exists(proof) && isOnTrial() && !isStopped(serviceName); ++i)
-        Sleep(500);
-    if (!isInstalled(serviceName, folder))
-        throw RemovedSince("It was removed meanwhile: " + text::toUtf8(serviceName));
-    return fs::exists(proof);
-}
-
-// The end of each installation and update. An agent that does not work, or is no longer wanted, gives way to
-// the one before it, if there is one, whose service starts as it did.
-void bringToWork(const std::wstring& serviceName, const fs::path& folder, const Order& order,
-                 bool wasStopped = false, DWORD startType = SERVICE_NO_CHANGE) {
-    const auto name = text::toUtf8(serviceName);
-    const bool works = comesToWork(serviceName, folder);
-    if (works && !order.isTakenBack()) return common::util::settleUpdate(folder);
-    if (!isInstalled(serviceName, folder)) throw std::runtime_error("It was being removed: " + name);
-    const std::runtime_error failure(works ? "The customer does not want it any more"
-                                           : "This package's agent does not work here: " + name);
-    if (common::util::trialOf(folder) == Trial::First) throw failure;
-    common::Logger("Update").error("The new programs give way to the former ones");
-    common::serviceutils::setStartType(serviceName, startType);
-    // Who still wants an agent gets the former one, unless an administrator has stopped it since.
-    const bool staysStopped = isStopped(serviceName) || (order.isTakenBack() && wasStopped);
-    if (staysStopped) {
-        common::serviceutils::StopService(serviceName, folder);
-    } else {
-        stopForRestart(serviceName, folder);
-    }
-    common::util::undoUpdate(folder);
-    // At its start it would fetch again what was only cut off.
-    common::JsonFileParams file(text::toWide((folder / common::agentFile).string()),
-                                common::IParams::AccessLevel::ReadWrite);
-    file.setValue(param::UpdateTryCount, std::to_string(std::max(2, file.getInt(param::UpdateTryCount, 0))));
-    if (!staysStopped) startAgain(serviceName, folder);
-    throw failure;
-}
-
-// Those of this package, once they have shown that they start here.
-void bringPrograms(const fs::path& staging, const fs::path& folder) {
-    const auto programs = staging / "programs";
-    fs::create_directory(programs);
-    unpackPrograms(programs);
-    const fs::directory_iterator brought(programs);
+// Puts what this package brings in the place of what is there, until the new agent works. Whatever can go
+// wrong on the disk does so before the one that is at work has to stop.
+void bringFiles(const std::wstring& serviceName, const fs::path& folder, const std::string& settings) {
+    const auto fresh = common::util::updateFolder(folder) / "new";
+    fs::create_directories(fresh);
+    unpackPrograms(fresh);
+    const fs::directory_iterator brought(fresh);
     // Somebody may have taken one of them away since.
     const bool areThere = std::all_of(begin(brought), end(brought), [&](const auto& program) {
         return common::util::hasOwnSigner(folder / program.path().filename());
     });
-    if (areThere && hasNewerPrograms(folder))
-        return common::Logger("Update").info("The programs there are newer, and stay");
-    if (!doProgramsStart(programs, staging))
-        throw std::runtime_error("This package's programs do not start here");
-    replacePrograms(programs, folder);
+    if (areThere && hasNewerPrograms(folder)) {
+        common::Logger("Update").info("The programs there are newer, and stay");
+        fs::remove_all(fresh);
+        fs::create_directory(fresh);
+    } else {
+        checkStart(fresh);
+    }
+    const auto stop = [&] {
+        if (!serviceName.empty()) stopForRestart(serviceName, folder);
+    };
+    stop();
+    // Not before: an agent that runs writes down what it knows. On a slow disk Windows has started it again
+    // after each step.
+    if (!settings.empty()) addSettings(fresh, folder, settings);
+    stop();
+    if (!common::util::replaceFiles(fresh, folder))
+        throw std::runtime_error("What is there can't be replaced");
+    stop();
+    common::util::beginTrial(folder);
 }
 
-// Who installs an agent that is there already has new settings for it.
-void replaceAgent(const std::wstring& serviceName, const fs::path& folder, const Order& order,
-                  const std::string& settings = {}) {
-    common::Logger logger("Update");
-    const auto name = text::toUtf8(serviceName);
-    logger.info("Updating %s in %s", name.c_str(), folder.c_str());
+// What is as its signer has made it may hang or end on this computer all the same. So its process checker has
+// to have had an answer from it.
+void waitForAnswer(const std::wstring& serviceName, const fs::path& folder) {
+    const auto trial = common::util::trialMark(folder);
+    waitUntil([&] { return !fs::exists(trial) || isStopped(serviceName); }, std::chrono::seconds(90));
     if (!isInstalled(serviceName, folder))
-        throw std::runtime_error("No service of this name runs there: " + name);
+        throw std::runtime_error("It was removed meanwhile: " + text::toUtf8(serviceName));
+    if (fs::exists(trial))
+        throw std::runtime_error("This package's agent does not work here: " + text::toUtf8(serviceName));
+}
 
-    // Whatever can go wrong on the disk does so while the old agent is at work. It goes on with the old
-    // programs, which stay there until the new agent has proved itself.
-    const Staging staging(folder);
-    if (settings.empty() && hasNewerPrograms(folder))
-        throw std::runtime_error("The agent there is newer than this package: " + name);
-    bringPrograms(staging.path, folder);
-    // If this process ends before it starts the service again, Windows does; and the process checker takes
-    // back what has not proved itself.
-    stopForRestart(serviceName, folder);
-    // Not before: an agent that runs writes down what it knows.
-    if (!settings.empty()) takeSettings(serviceName, staging.path, folder, settings);
-    if (isStopped(serviceName)) throw std::runtime_error("An administrator has stopped it: " + name);
-    bringToWork(serviceName, folder, order);
+// The former agent goes on, unless an administrator has stopped it.
+void bringBack(const std::wstring& serviceName, const fs::path& folder) {
+    const bool isMeant = isStopped(serviceName);
+    if (fs::exists(common::util::trialMark(folder))) stopForRestart(serviceName, folder);
+    if (!common::util::undoUpdate(folder)) return;
+    common::Logger("Update").error("The new programs have given way to the former ones");
+    // At its start it would fetch again what was only cut off.
+    common::JsonFileParams file(text::toWide((folder / common::agentFile).string()),
+                                common::IParams::AccessLevel::ReadWrite);
+    file.setValue(param::UpdateTryCount, std::to_string(std::max(2, file.getInt(param::UpdateTryCount, 0))));
+    if (!isMeant) startAgain(serviceName, folder);
 }
 
 } // namespace
@@ -442,69 +337,67 @@ void install(const std::string& settingsUrl, const common::IParams& starter, con
     checkServers(params);
     const auto folder = common::util::agentsFolder() / company;
     takeTurn(folder);
+    // One that is being removed takes leave of the servers. At the start of the computer, another one may
+    // take a while, and would be gone if it were replaced meanwhile.
+    waitUntil([&] { return !fs::exists(common::util::removalMark(folder)); }, std::chrono::seconds(30));
+    const auto former = common::util::findAgentsService(folder, company);
+    waitUntil([&] { return statusOf(former).dwCurrentState != SERVICE_START_PENDING; },
+              std::chrono::minutes(1));
     order.check();
-    const auto serviceName = common::util::findAgentsService(folder, company);
-    waitForStart(serviceName);
-    if (common::serviceutils::isServiceRunning(serviceName)) {
-        logger.info("The agent of company %s is there already", company.c_str());
+    const bool isAtWork = common::serviceutils::isServiceRunning(former);
+    logger.info("Installing the agent of company %s in %s", company.c_str(), folder.c_str());
+    if (isInstalled(former, folder)) {
         try {
-            return replaceAgent(serviceName, folder, order, settings);
-        } catch (const RemovedSince&) {
-            throw;
-        } catch (const std::exception& failure) {
-            if (isInstalled(serviceName, folder)) throw;
-            logger.info("It was being removed: %s", failure.what());
+            common::util::undoUpdate(folder);
+            bringFiles(former, folder, settings);
+        } catch (const std::exception&) {
+            bringBack(former, folder);
+            if (isInstalled(former, folder)) throw;
         }
     }
-
-    // What a removed agent has left is known to the servers, which would have the new one remove itself, too.
-    const bool isNew = !isInstalled(serviceName, folder);
-    // Its registration has it start with the computer.
-    const auto startType = common::serviceutils::startTypeOf(serviceName);
-    const bool wasStopped = isStopped(serviceName) || startType == SERVICE_DEMAND_START;
-    if (isNew) {
-        if (!endRemoval(serviceName)) waitForRemoval(folder);
-        order.check();
-        // They would go on removing what they were part of.
-        common::wts::KillProcessesInFolder(folder, std::chrono::seconds(5));
-        common::util::removeFolder(folder);
-        removeLeftovers();
-        registryOf(company).removeValue(param::DeviceToken);
-    }
-    logger.info("Installing the agent of company %s in %s", company.c_str(), folder.c_str());
-    fs::create_directories(folder);
+    // Or it has just been removed.
+    const bool isNew = !isInstalled(former, folder);
     try {
-        const Staging staging(folder);
-        if (isNew && !common::util::setTrial(folder, Trial::First))
-            throw std::runtime_error("Its trial can't be written down");
-        bringPrograms(staging.path, folder);
-        takeSettings(serviceName, staging.path, folder, settings);
-        if (starter.getBool(param::HasRefused, false))
-            common::JsonFileParams(text::toWide((folder / common::agentFile).string()),
-                                   common::IParams::AccessLevel::ReadWrite)
-                .setBool(param::HasRefused, true);
+        if (isNew) {
+            clear(company, folder);
+            bringFiles({}, folder, settings);
+        }
         order.check();
-        const int code = registerAgent(folder, starter);
-        if (code != 0) logger.error("The agent is no service, code %d", code);
-        // One that was there comes back below, unless this one works all the same.
-        if (code != 0 && isNew)
+        if (!isNew && isAtWork) {
+            startAgain(former, folder);
+        } else if (const int code = registerAgent(folder, starter); code != 0) {
             throw std::runtime_error("The agent is no service, code " + std::to_string(code));
-        bringToWork(common::util::findAgentsService(folder, company), folder, order, wasStopped, startType);
+        }
+        waitForAnswer(common::util::findAgentsService(folder, company), folder);
+        if (isNew) order.check();
     } catch (const std::exception&) {
-        if (isNew) takeBack(company, folder);
+        isNew ? clear(company, folder) : bringBack(former, folder);
         throw;
     }
 }
 
 void update(const std::wstring& serviceName, const fs::path& folder) {
+    const auto name = text::toUtf8(serviceName);
     // The servers say what a new package begins with, and could name any service of the computer. That of a
     // support session has no agent's file beside it.
     if (!fs::exists(folder / common::agentFile) || !common::util::hasOwnSigner(programOf(serviceName)))
-        throw std::runtime_error("This is no agent's service: " + text::toUtf8(serviceName));
+        throw std::runtime_error("This is no agent's service: " + name);
     takeTurn(folder);
-    if (common::util::trialOf(folder) == Trial::First)
-        throw std::runtime_error("This agent's installation was cut off, and it is to go");
-    replaceAgent(serviceName, folder, Order(common::MemoryParams()));
+    common::Logger("Update").info("Updating %s in %s", name.c_str(), folder.c_str());
+    if (!isInstalled(serviceName, folder))
+        throw std::runtime_error("No service of this name runs there: " + name);
+    common::util::undoUpdate(folder);
+    if (hasNewerPrograms(folder))
+        throw std::runtime_error("The agent there is newer than this package: " + name);
+    if (isStopped(serviceName)) throw std::runtime_error("An administrator has stopped it: " + name);
+    try {
+        bringFiles(serviceName, folder, {});
+        startAgain(serviceName, folder);
+        waitForAnswer(serviceName, folder);
+    } catch (const std::exception&) {
+        bringBack(serviceName, folder);
+        throw;
+    }
 }
 
 } // namespace package

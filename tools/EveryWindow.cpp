@@ -213,7 +213,7 @@ private:
         show(files, "ask-files");
         UnattendedPermissionDialog unattended(technician, ignore, nullptr);
         show(unattended, "ask-unattended");
-        RemoteControlPermissionDialog control(technician, ignore, nullptr);
+        RemoteControlPermissionDialog control(technician, false, ignore, nullptr);
         show(control, "ask-control");
         EndSessionConfirmationDialog end(ignore, nullptr);
         show(end, "ask-end");
@@ -225,7 +225,7 @@ private:
         proxy.show();
         showOpenedBy(*proxy.findChild<QPushButton*>("confirmButton"), "proxy-incomplete");
         RemoteControlPermissionDialog stranger(
-            "Doctor Wilhelmina Featherstonehaugh-Cholmondeley from the second floor", ignore, nullptr);
+            "Doctor Wilhelmina Featherstonehaugh-Cholmondeley from the second floor", false, ignore, nullptr);
         show(stranger, "ask-control-long");
         LogonCredentialsDialog logon(ignore);
         show(logon, "tray-credentials");

@@ -4,7 +4,7 @@
 #include <charconv>
 #include <filesystem>
 
-#include "common/OwnFile.h"
+#include "common/Folders.h"
 #include "common/ScopedHandle.h"
 #include "text/Text.h"
 #include "windows.h"
@@ -13,7 +13,6 @@ namespace common {
 namespace {
 
 constexpr auto unfinished = ".new";
-constexpr std::size_t spareSize = 16 * 1024;
 
 // No other thread of the computer uses this name, and nothing is there.
 std::wstring unfinishedName(const std::wstring& path) {
@@ -40,19 +39,16 @@ bool writeAll(HANDLE file, std::string_view content) {
     return true;
 }
 
-std::size_t sizeOf(const std::wstring& path) {
-    std::error_code unknown;
-    const std::filesystem::path file = text::toUtf8(path);
-    if (std::filesystem::is_symlink(file, unknown)) return 0;
-    const auto size = std::filesystem::file_size(file, unknown);
-    return unknown ? 0 : static_cast<std::size_t>(size);
-}
-
-// Never shorter than before: what a file gives back is taken by others.
-bool fillSpare(const std::wstring& spare, std::string text, bool isNeeded) {
-    const ScopedHandle file(openOwnFile(text::toUtf8(spare), GENERIC_WRITE));
-    text.resize(std::max({text.size(), spareSize, sizeOf(spare)}), ' ');
-    return file.isValid() && writeAll(file.get(), text) && (!isNeeded || FlushFileBuffers(file.get()));
+// A log can grow anew, and what the customer says can't be said again by anybody else. Of an installation
+// that another process of the client is about to make, nobody has logs.
+void makeRoomFor(const std::wstring& path) {
+    namespace fs = std::filesystem;
+    std::error_code error;
+    const auto here = util::getModuleDirectory();
+    const auto place = fs::absolute(text::toUtf8(path), error).lexically_relative(here);
+    if (place.empty() || *place.begin() == "..") return;
+    for (const auto& file : fs::directory_iterator(here / "appdata", error))
+        if (file.path().extension() == ".log") fs::remove(file, error);
 }
 
 } // namespace
@@ -65,53 +61,22 @@ bool takePlace(const std::wstring& path, const std::wstring& fresh, const wchar_
 
 bool replaceFile(const std::wstring& path, std::string_view content) {
     const auto fresh = unfinishedName(path);
-    const auto file =
-        CreateFileW(fresh.c_str(), GENERIC_WRITE, 0, nullptr, CREATE_NEW, FILE_ATTRIBUTE_NORMAL, nullptr);
-    if (file == INVALID_HANDLE_VALUE) return false;
-
-    const bool written = writeAll(file, content) && FlushFileBuffers(file);
-    CloseHandle(file);
-    if (written && takePlace(path, fresh, nullptr)) return true;
+    const auto write = [&] {
+        const ScopedHandle file(CreateFileW(fresh.c_str(), GENERIC_WRITE, 0, nullptr, CREATE_NEW,
+                                            FILE_ATTRIBUTE_NORMAL, nullptr));
+        return file.isValid() && writeAll(file.get(), content) && FlushFileBuffers(file.get());
+    };
+    bool isWritten = write();
+    if (!isWritten && GetLastError() == ERROR_DISK_FULL) {
+        DeleteFileW(fresh.c_str());
+        makeRoomFor(path);
+        isWritten = write();
+    }
+    if (isWritten && takePlace(path, fresh, nullptr)) return true;
     const auto cause = GetLastError();
     DeleteFileW(fresh.c_str());
     SetLastError(cause);
     return false;
-}
-
-std::wstring spareOf(const std::wstring& path) {
-    return path + L".spare";
-}
-
-std::filesystem::path outdatedMarkOf(const std::wstring& path) {
-    return text::toUtf8(path) + ".outdated";
-}
-
-bool keepSpare(const std::wstring& path) {
-    const auto spare = spareOf(path);
-    return sizeOf(spare) >= spareSize || fillSpare(spare, {}, false);
-}
-
-std::error_code removeIntoSpare(const std::wstring& path) {
-    const auto spare = spareOf(path);
-    std::error_code error;
-    if (sizeOf(path) > sizeOf(spare)) {
-        std::filesystem::rename(text::toUtf8(path), text::toUtf8(spare), error);
-    } else {
-        std::filesystem::remove(text::toUtf8(path), error);
-    }
-    fillSpare(spare, {}, false);
-    return error;
-}
-
-bool replaceFileFromSpare(const std::wstring& path, std::string text) {
-    if (path.empty()) return false;
-    const auto spare = spareOf(path);
-    const auto former = unfinishedName(path);
-    if (!fillSpare(spare, std::move(text), true) || !takePlace(path, spare, former.c_str())) return false;
-    // The first time there was none. And what has been removed from the text is in no other file either.
-    MoveFileExW(former.c_str(), spare.c_str(), MOVEFILE_REPLACE_EXISTING);
-    fillSpare(spare, {}, false);
-    return true;
 }
 
 void removeUnfinished(const std::wstring& path) {

@@ -1,15 +1,12 @@
 #include "common/Folders.h"
 
 #include <array>
-#include <chrono>
 #include <fstream>
 #include <iterator>
 
-#include "common/SlowQuestions.h"
 #include "common/logging/Logger.h"
 #include "platform/system/OwnFolder.h"
 #include "shlobj.h"
-#include "text/Random.h"
 #include "text/Text.h"
 #include "windows.h"
 
@@ -93,28 +90,6 @@ fs::path getSystemDirectory() {
 
 std::error_code createPrivateDirectory(const fs::path& path) {
     return platform::makeOwnFolder(path);
-}
-
-bool removeFolder(const fs::path& path, const fs::path& whole) {
-    constexpr int tries = 50;
-    auto old = whole;
-    old += ".old-" + generateUuid();
-    std::error_code error, unknown;
-    // Programs that are about to end may still hold it.
-    for (int i = 0; i < tries; ++i) {
-        fs::rename(path, old, error);
-        if (!error || !fs::exists(path, unknown)) break;
-        Sleep(100);
-    }
-    // What is left under that name is in nobody's way.
-    return removeLeftover(error ? path : old) || !error;
-}
-
-bool removeLeftover(const fs::path& path) {
-    constexpr std::chrono::seconds longest(10);
-    static SlowQuestions<bool> questions;
-    const auto remove = [=] { return platform::removeFolder(path, longest); };
-    return questions.get(path.wstring(), false, remove, longest + std::chrono::seconds(1));
 }
 
 } // namespace common::util

@@ -41,14 +41,4 @@ std::filesystem::path getSystemDirectory();
 // before goes with the folder that they could write to, which gets another name.
 std::error_code createPrivateDirectory(const std::filesystem::path& path);
 
-// Removes a folder that others may write to, with what it holds. They can't lead it to what lies elsewhere.
-// Nor can they keep it there by filling it: it first gets another name, beside `whole`, which may be about to
-// go with all that it holds. Whether it has gone from its place.
-bool removeFolder(const std::filesystem::path& path, const std::filesystem::path& whole);
-inline bool removeFolder(const std::filesystem::path& path) {
-    return removeFolder(path, path);
-}
-// What has such a name already. Nobody waits for long for what never answers.
-bool removeLeftover(const std::filesystem::path& path);
-
 } // namespace common::util

@@ -35,7 +35,7 @@ using AnyMessage = std::variant<
     MockHttpResponse, MockRebootRequest, UnattendedComponentsConnected, AttendedComponentsConnected,
     CtrlAltDelInjected, EndSessionRequest, RCEventApplied, RecordingStarted, UpdateStatusChanged,
     MockLocalStreamStatus, PickedUpReceived, FileTransferItem, FileTransferCancelled, FileTransferDownload,
-    ConnectionStateChanged, AwsHealthCheckStarted, QuestionsOnScreen, TechnicianAccess, AccessShown>;
+    ConnectionStateChanged, AwsHealthCheckStarted, QuestionsOnScreen, TechnicianAccess>;
 
 // Everything that one of the client's processes can say to another: a variant like any other, except that
 // copying and destroying it is compiled once and not in every file that sends a message.

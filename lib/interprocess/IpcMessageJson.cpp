@@ -52,7 +52,7 @@ JSON_RECORD(ScreenBlankingResult, blanked)
 JSON_RECORD(ChatMessage, time, messageId, sender, message, ownMessage, history)
 JSON_RECORD(SystemMessage, time, messageId, type, message, args)
 JSON_RECORD(CustomerControllingAction, inProgress)
-JSON_RECORD(ScreenShare, state, lastPause, click, technician)
+JSON_RECORD(ScreenShare, state)
 JSON_RECORD(CustomerJoinSessionRequest, pinCode)
 JSON_RECORD(SessionStateChanged, sessionIsRunning)
 JSON_RECORD(AppletDownloadStatus, status)
@@ -77,10 +77,8 @@ JSON_RECORD(FileTransferItem, info, history)
 JSON_RECORD(FileTransferCancelled, fileGuid)
 JSON_RECORD(FileTransferDownload, fileGuid, path, mayReplace, isAutomatic)
 JSON_RECORD(ConnectionStateChanged, state)
-JSON_RECORD(QuestionsOnScreen, areOpen, since)
-JSON_RECORD(TechnicianAccess, isThere, seesScreen, isPaused, isRefused, isKeptOut, isAnswerDue, technician,
-            recipient, number, click)
-JSON_RECORD(AccessShown, number)
+JSON_RECORD(QuestionsOnScreen, areOpen)
+JSON_RECORD(TechnicianAccess, isThere, seesScreen, isPaused, isRefused, technician)
 
 } // namespace interprocess::ipcmessages
 

@@ -5,7 +5,6 @@
 #include "common/AtomicFile.h"
 #include "common/Constants.h"
 #include "common/OwnFile.h"
-#include "common/ScopedHandle.h"
 #include "shlobj.h"
 #include "system/ApplicationType.h"
 #include "system/FileVersion.h"
@@ -15,16 +14,27 @@
 namespace common::util {
 namespace {
 
-std::filesystem::path trialFile(const std::filesystem::path& folder) {
-    return updateFolder(folder) / "trial";
+namespace fs = std::filesystem;
+
+// Where it runs, a file can neither be replaced nor deleted, but give way.
+bool putInPlace(const fs::path& fresh, const fs::path& folder, const fs::path& former) {
+    return takePlace(text::toWide((folder / fresh.filename()).string()), text::toWide(fresh.string()),
+                     text::toWide(former.string()).c_str());
 }
 
-void endTrial(const std::filesystem::path& folder) {
-    setTrial(folder, Trial::Over);
+fs::path placeOfFormer(const fs::path& folder) {
+    return updateFolder(folder) / "old";
+}
+
+fs::path undoMark(const fs::path& folder) {
+    return updateFolder(folder) / "undo";
+}
+
+// First the marks: what others hold stays, and is not to come back.
+void removeUpdate(const fs::path& folder) {
     std::error_code held;
-    std::filesystem::remove_all(replacedPrograms(folder), held);
-    // As long as something stays there, so does the word that it is not to come back.
-    if (!held) std::filesystem::remove_all(updateFolder(folder), held);
+    for (const auto& mark : {undoMark(folder), trialMark(folder)}) fs::remove(mark, held);
+    fs::remove_all(updateFolder(folder), held);
 }
 
 } // namespace
@@ -64,56 +74,54 @@ std::string newestVersionHere() {
     return newest;
 }
 
-std::filesystem::path updateFolder(const std::filesystem::path& folder) {
+fs::path updateFolder(const fs::path& folder) {
     return folder / "update";
 }
 
-std::filesystem::path replacedPrograms(const std::filesystem::path& folder) {
-    return updateFolder(folder) / "old";
+fs::path trialMark(const fs::path& folder) {
+    return updateFolder(folder) / "on-trial";
 }
 
-std::filesystem::path proofOfUpdate(const std::filesystem::path& folder) {
-    return updateFolder(folder) / "works";
-}
-
-Trial trialOf(const std::filesystem::path& folder) {
-    const auto trial = readOwnFile(trialFile(folder));
-    if (!trial.empty()) return static_cast<Trial>(trial.front());
-    // The package of an earlier version only leaves what it has replaced.
-    std::error_code unknown;
-    return std::filesystem::exists(replacedPrograms(folder), unknown) ? Trial::Update : Trial::Over;
-}
-
-// A single byte in its place: a file that is renamed or removed may be back after a loss of power.
-bool setTrial(const std::filesystem::path& folder, Trial trial) {
-    const ScopedHandle file(openOwnFile(trialFile(folder), GENERIC_WRITE));
-    DWORD written = 0;
-    return file.isValid() && WriteFile(file.get(), &trial, sizeof(trial), &written, nullptr) &&
-           FlushFileBuffers(file.get());
-}
-
-bool replaceProgram(const std::filesystem::path& fresh, const std::filesystem::path& folder,
-                    const std::filesystem::path& former) {
-    return takePlace(text::toWide((folder / fresh.filename()).string()), text::toWide(fresh.string()),
-                     text::toWide(former.string()).c_str());
-}
-
-bool undoUpdate(const std::filesystem::path& folder) {
-    const auto trial = trialOf(folder);
-    if (trial == Trial::First) return false;
-    bool isBack = true;
-    std::error_code missing;
-    if (trial != Trial::Over) {
-        setTrial(folder, Trial::Back);
-        for (const auto& program : std::filesystem::directory_iterator(replacedPrograms(folder), missing))
-            isBack &= replaceProgram(program, folder, updateFolder(folder) / generateRandomString(8));
+bool replaceFiles(const fs::path& fresh, const fs::path& folder) {
+    const auto old = placeOfFormer(folder);
+    std::error_code error;
+    // What has run there since an earlier update would come back, too.
+    for (const auto& file : fs::directory_iterator(old, error))
+        fs::rename(file, updateFolder(folder) / generateRandomString(8), error);
+    fs::create_directory(old, error);
+    if (!appendToOwnFile(undoMark(folder), {})) return false;
+    for (const auto& file : fs::directory_iterator(fresh, error)) {
+        if (file.is_regular_file() && !putInPlace(file, folder, old / file.path().filename())) return false;
     }
-    if (isBack) endTrial(folder);
-    return isBack;
+    return !error;
 }
 
-void settleUpdate(const std::filesystem::path& folder) {
-    if (trialOf(folder) != Trial::Back) endTrial(folder);
+bool beginTrial(const fs::path& folder) {
+    std::error_code error;
+    fs::rename(undoMark(folder), trialMark(folder), error);
+    return !error;
+}
+
+bool undoUpdate(const fs::path& folder) {
+    std::error_code missing, held;
+    fs::rename(trialMark(folder), undoMark(folder), missing);
+    const bool isDue = fs::exists(undoMark(folder), missing);
+    bool isBack = true;
+    if (isDue) {
+        for (const auto& file : fs::directory_iterator(placeOfFormer(folder), missing))
+            isBack &= putInPlace(file, folder, updateFolder(folder) / generateRandomString(8));
+    }
+    if (isBack) removeUpdate(folder);
+    return isDue;
+}
+
+void settleUpdate(const fs::path& folder) {
+    std::error_code missing;
+    if (fs::exists(trialMark(folder), missing)) removeUpdate(folder);
+}
+
+fs::path removalMark(const fs::path& folder) {
+    return folder / "removed";
 }
 
 std::filesystem::path packageLock(std::filesystem::path folder) {

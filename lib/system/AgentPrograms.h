@@ -21,39 +21,29 @@ std::string agentVersion(const std::filesystem::path& folder);
 // The newest of this program and all agents of the computer.
 std::string newestVersionHere();
 
-// Where a package works in an agent's folder.
+// Where a package works in an agent's folder. What has made way for its files lies there in "old/", and one
+// of two empty files says what becomes of it:
+//
+//   undo       It comes back: not all of the new ones are in place.
+//   on-trial   All are. It comes back, too, unless the new agent gives an answer.
+//   neither    It goes.
+//
+// The package sees to that; where it was killed, the process checker does at its next start.
 std::filesystem::path updateFolder(const std::filesystem::path& folder);
-// Has the programs that an update has replaced, until the new agent has come to work; and the settings, where
-// it has brought new ones.
-std::filesystem::path replacedPrograms(const std::filesystem::path& folder);
-// A file that tells the package so.
-std::filesystem::path proofOfUpdate(const std::filesystem::path& folder);
+std::filesystem::path trialMark(const std::filesystem::path& folder);
 
-// What comes in the place of a new agent whose package does not come to its end.
-enum class Trial : char {
-    // It stays.
-    Over = '0',
-    // Nothing: who has asked for a first one has heard that it failed, or has called it off.
-    First = '1',
-    // The replaced programs and settings.
-    Update = '2',
-    // They have begun to come back, and the rest follows whatever works meanwhile.
-    Back = '3'
-};
-Trial trialOf(const std::filesystem::path& folder);
-// It is on the disk then. False when it can't be written.
-bool setTrial(const std::filesystem::path& folder, Trial trial);
-
-// Puts a program into a folder. The one that stood there moves to another place on the same disk: where it
-// runs, it can neither be replaced nor deleted.
-bool replaceProgram(const std::filesystem::path& fresh, const std::filesystem::path& folder,
-                    const std::filesystem::path& former);
-// Puts back what is on trial, and removes all else that a package has left. False when something is still to
-// come back, or nothing ever is.
+// Puts files in the place of those in an agent's folder, on the same disk. Programs may run meanwhile: they
+// go on as what they are. False when one can't be replaced.
+bool replaceFiles(const std::filesystem::path& fresh, const std::filesystem::path& folder);
+bool beginTrial(const std::filesystem::path& folder);
+// Puts back what has made way, and removes all else that a package has left. Whether there was any.
 bool undoUpdate(const std::filesystem::path& folder);
-// Ends the trial, unless it has failed: the new agent stays. Removes all that a package has left, but what
-// others hold.
+// The new agent stays, if it is on trial.
 void settleUpdate(const std::filesystem::path& folder);
+
+// An empty file in the folder of an agent that is to be removed, whatever ends whoever is at it.
+std::filesystem::path removalMark(const std::filesystem::path& folder);
+
 // The file that a package keeps locked while it works on the agent in this folder.
 std::filesystem::path packageLock(std::filesystem::path folder);
 

@@ -1,8 +1,5 @@
 #include "system/AppletFolder.h"
 
-#include <algorithm>
-#include <vector>
-
 #include "common/Folders.h"
 #include "shlobj.h"
 #include "text/Random.h"
@@ -25,28 +22,6 @@ bool enter(const fs::path& folder) {
     return !failure;
 }
 
-std::vector<fs::directory_entry> entriesOf(const fs::path& folder) {
-    std::vector<fs::directory_entry> entries;
-    std::error_code failure;
-    for (fs::directory_iterator next(folder, failure); next != fs::directory_iterator();
-         next.increment(failure)) {
-        entries.push_back(*next);
-    }
-    return entries;
-}
-
-bool isFolder(const fs::directory_entry& entry) {
-    std::error_code unknown;
-    return fs::is_directory(entry.symlink_status(unknown));
-}
-
-// What is gone already counts as deleted.
-bool isDeleted(const fs::path& path) {
-    std::error_code failure;
-    fs::remove(path, failure);
-    return !failure;
-}
-
 fs::path baseFolderPath() {
     wchar_t localData[MAX_PATH];
     if (!SHGetSpecialFolderPathW(nullptr, localData, CSIDL_LOCAL_APPDATA, FALSE)) return {};
@@ -54,14 +29,18 @@ fs::path baseFolderPath() {
     return lengthOf(folder) < MAX_PATH ? folder : fs::path();
 }
 
-void postpone(const fs::path& path, MoveFileFunction fallback) {
-    if (fallback) fallback(text::toWide(path.string()).c_str(), nullptr, MOVEFILE_DELAY_UNTIL_REBOOT);
+// What is gone already counts as deleted. Links are deleted, not followed, whoever puts one there meanwhile.
+bool isDeleted(const fs::path& path) {
+    std::error_code failure;
+    fs::remove_all(path, failure);
+    return !failure;
 }
 
-void deleteFile(const fs::path& path, MoveFileFunction fallback) {
+void deleteOrPostpone(const fs::path& path, MoveFileFunction fallback) {
     if (isDeleted(path)) return;
     Sleep(1000);
-    if (!isDeleted(path)) postpone(path, fallback);
+    if (!isDeleted(path) && fallback)
+        fallback(text::toWide(path.string()).c_str(), nullptr, MOVEFILE_DELAY_UNTIL_REBOOT);
 }
 
 } // namespace
@@ -99,11 +78,24 @@ AppletFolderResult createAppletTempFolder(fs::path& baseFolder, fs::path& tempFo
 void deleteFolderTree(const fs::path& path, MoveFileFunction fallback) {
     constexpr std::size_t longestPath = 257;
     if (path.empty() || lengthOf(path) > longestPath) return;
-    auto entries = entriesOf(path);
-    const auto files = std::partition(entries.begin(), entries.end(), isFolder);
-    std::for_each(entries.begin(), files, [&](const auto& folder) { deleteFolderTree(folder, fallback); });
-    std::for_each(files, entries.end(), [&](const auto& file) { deleteFile(file, fallback); });
-    if (!isDeleted(path)) postpone(path, fallback);
+    std::error_code missing;
+    for (const auto& entry : fs::directory_iterator(path, missing)) deleteOrPostpone(entry, fallback);
+    deleteOrPostpone(path, fallback);
+}
+
+bool removeFolder(const fs::path& path) {
+    const fs::path old = path.string() + ".old-" + generateRandomString(8);
+    std::error_code error, missing;
+    fs::rename(path, old, error);
+    if (error) {
+        // Programs run there. They can move, and their folder can't.
+        fs::create_directory(old, missing);
+        for (const auto& entry : fs::directory_iterator(path, missing))
+            fs::rename(entry, old / entry.path().filename(), missing);
+        fs::remove(path, missing);
+    }
+    deleteFolderTree(old, MoveFileExW);
+    return !fs::exists(path, missing);
 }
 
 } // namespace common::util

@@ -28,8 +28,11 @@ AppletFolderResult createAppletTempFolder(std::filesystem::path& baseFolder,
 using MoveFileFunction = decltype(&MoveFileExW);
 
 // What can't be deleted now is left to `fallback`, the system's own MoveFileExW, to delete at the next
-// restart; null leaves it where it is. Waits a second for each file that resists. Links are deleted, not
-// followed.
+// restart; null leaves it where it is. Waits a second for what resists. Links are deleted, not followed.
 void deleteFolderTree(const std::filesystem::path& path, MoveFileFunction fallback);
+
+// The same for a client's folder, also from a program that lies there. It first gets another name, so that
+// what is left until the next restart is in nobody's way. Whether it has gone from its place.
+bool removeFolder(const std::filesystem::path& path);
 
 } // namespace common::util

@@ -14,8 +14,6 @@ using common::wts::noProcess;
 using common::wts::noSession;
 using RdpMode = HelperParams::RdpMode;
 
-constexpr std::int64_t followInterval = 1000;
-
 bool endedNormally(const ComponentInfo& component) {
     return common::util::isProcessRunning(component.processId) == common::util::ProcessState::ExitedNormally;
 }
@@ -39,13 +37,6 @@ ApplicationBundle::ApplicationBundle(common::IParams& params, ApplicationType ma
     rememberStartingSession();
     _activeSessionId = activeSessionId();
     _logger.info("Active session id: %u", _activeSessionId);
-    queue.push(
-        [self = std::weak_ptr(_self)](bool& runAgain, std::uint32_t) {
-            const auto bundle = self.lock();
-            runAgain = bundle != nullptr;
-            if (bundle) (*bundle)->followUser();
-        },
-        followInterval);
 }
 
 void ApplicationBundle::rememberStartingSession() {

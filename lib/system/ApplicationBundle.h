@@ -25,7 +25,8 @@ public:
     // runs of it is ended first.
     void startMainComponent(const std::vector<std::wstring>& arguments);
     bool startUiComponent();
-    // Goes where the client's user is. False while they are away: nothing is to be started then.
+    // Goes where the client's user is, whenever it is called. False while they are away: nothing is to be
+    // started then.
     bool followUser();
     // For somebody who has just come to the screen nothing is held back: what came down when the last one
     // left has not crashed.

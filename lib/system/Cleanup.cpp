@@ -9,7 +9,6 @@
 #include "common/params/Parameters.h"
 #include "system/AgentPrograms.h"
 #include "system/AppletFolder.h"
-#include "system/ApplicationLauncher.h"
 #include "system/ConsoleUser.h"
 #include "system/CredentialProviderInstaller.h"
 #include "system/ProgramStart.h"
@@ -17,7 +16,6 @@
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
 #include "system/Sessions.h"
-#include "system/Users.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
 
@@ -49,46 +47,8 @@ void removeRegistryEntries(const std::string& companyId, Logger& logger) {
     RegDeleteKeyExA(HKEY_LOCAL_MACHINE, agentsKey, KEY_WOW64_64KEY, 0);
 }
 
-// The interpreter takes away the outer quotes, and no others.
-std::wstring commandFor(const std::wstring& order) {
-    return text::quoted(text::toWide(systemProgram("cmd.exe").string())) + L" /c \"" + order + L'"';
-}
-
-// In one line, as a service has it. It tries for some time, since a program that runs can't be deleted, and
-// as long as the service is this: there may be another agent by then. Windows gives it half a minute, and "sc
-// qc" without a size tells nothing of a service whose command is as long as this.
-//
-// What users write to is moved beside the installation, where this client could not remove it: at the start
-// of the computer nobody keeps it. Each try has another place for it, since they may have filled the one from
-// before. What others keep of the rest stays without programs, and without the service. An "if" takes all
-// that follows it, up to the end of its brackets.
-std::wstring removalOf(const std::wstring& service) {
-    const auto pathOf = [](const std::filesystem::path& path) {
-        return text::quoted(text::toWide(path.string()));
-    };
-    const auto folder = getModuleDirectory();
-    const auto all = pathOf(folder), users = pathOf(folder / "appdata"), name = text::quoted(service);
-    // There lie its tokens. The folder has the company's name, too.
-    const auto key = text::quoted(L"HKLM\\" + text::toWide(agentKey(folder.filename().string())));
-    return commandFor(L"(for /l %x in (1,1,6) do @((sc qc " + name +
-                      L" 8192 | find \"rd /s\" >nul || exit) & reg delete " + key + L" /f /reg:64 & move " +
-                      users + L" " + pathOf(folder.string() + ".old-%x") + L" & (if not exist " + users +
-                      L" (rd /s /q " + all + L")) & (if not exist " + all + L" (sc delete " + name +
-                      L" & exit)) & ping 127.0.0.1 -n 5)) & if not exist " + pathOf(folder / "*.exe") +
-                      L" sc delete " + name);
-}
-
-bool start(const std::wstring& command, bool isAmongServices = false) {
-    PROCESS_INFORMATION information{};
-    if (!(isAmongServices ? wts::CreateProcessInSession(wts::servicesSession, command, information)
-                          : startProgram(programOf(command), {command, CREATE_NO_WINDOW}, information)))
-        return false;
-    const ScopedHandle process(information.hProcess), thread(information.hThread);
-    return true;
-}
-
-// For the folder where a session's service had begun. Whoever owns it could lead the system elsewhere, and
-// other users too, so it goes with nobody else's rights. False when they are away.
+// For the folder where a session's service had begun. Whoever owns it could lead the system elsewhere, so it
+// goes with nobody else's rights. False when they are away.
 bool removeAsOwner(const std::filesystem::path& folder) {
     {
         const AsConsoleUser user;
@@ -108,19 +68,13 @@ void removeCredentialProvider(IParams& params) {
         .uninstall();
 }
 
-// A ping to the own computer waits for a second after each answer but the last.
+// A ping to the own computer waits for a second after each answer but the last. The interpreter takes away
+// the outer quotes, and no others.
 std::wstring commandRemoving(const std::filesystem::path& folder) {
     const auto name = text::quoted(text::toWide(folder.string()));
-    return commandFor(L"for /l %x in (1,1,10) do @(ping 127.0.0.1 -n 5 & rd /s /q " + name +
-                      L" & if not exist " + name + L" exit)");
-}
-
-void endUpdate() {
-    wts::KillProcessesInFolder(getModuleDirectory() / "downloads", std::chrono::seconds(5));
-}
-
-void endPrograms() {
-    wts::KillProcessesInFolder(getModuleDirectory(), std::chrono::seconds(1));
+    return text::quoted(text::toWide(systemProgram("cmd.exe").string())) +
+           L" /c \"for /l %x in (1,1,10) do @(ping 127.0.0.1 -n 5 & rd /s /q " + name + L" & if not exist " +
+           name + L" exit)\"";
 }
 
 void removeStarts() {
@@ -130,82 +84,55 @@ void removeStarts() {
             serviceutils::deleteServiceEntry(service.name);
 }
 
-bool cleanUpApplicationFiles(IParams& params, bool isAgent) {
+void cleanUpApplicationFiles(IParams& params, bool isAgent) {
     Logger logger("common::util::cleanUpApplicationFiles");
-    if (isAgent) removeCredentialProvider(params);
-    if (params.getBool(param::NoDel, false)) {
-        logger.info("NoDel is true, skipping cleanup");
-        return true;
-    }
-    if (isAgent) endUpdate();
-    // Of any other client nobody would come back for the rest.
-    if (isElevated() && !removeUsersFiles() && isAgent) {
-        logger.error("Somebody keeps what they have written there");
-        return false;
+    if (params.getBool(param::NoDel, false)) return logger.info("NoDel is true, skipping cleanup");
+    if (params.getBool(param::Service, false)) {
+        if (firstFolderOf() != getModuleDirectory() && !removeAsOwner(firstFolderOf()))
+            logger.info("The first folder stays until its owner's next client");
+        return;
     }
     // Its process checker may have crashed just now, and does it no more.
     removeStarts();
-    // It goes on for some seconds. A user who signs out meanwhile would end it with his session. Only the
-    // service itself can start it elsewhere, and not who cleans up after one.
     const auto command = commandRemoving(getModuleDirectory());
-    if (!(params.getBool(param::Service, false) && start(command, true)) && !start(command)) {
-        logger.error("The removal of the folder can't be started, error: %u", GetLastError());
-        return false;
-    }
-    if (firstFolderOf() != getModuleDirectory() && !removeAsOwner(firstFolderOf()))
-        logger.info("The first folder stays until its owner's next client");
+    PROCESS_INFORMATION information{};
+    if (!startProgram(programOf(command), {command, CREATE_NO_WINDOW}, information))
+        return logger.error("The removal of the folder can't be started, error: %u", GetLastError());
+    const ScopedHandle process(information.hProcess), thread(information.hThread);
     if (isAgent) removeRegistryEntries(params.getValue(param::CompanyId), logger);
-    return true;
 }
 
-void removeNeedlessService(const std::wstring& service) {
-    serviceutils::deleteServiceEntry(service);
-    if (firstFolderOf() != getModuleDirectory()) start(commandRemoving(getModuleDirectory()), true);
-}
-
-bool removeUsersFiles() {
-    // It is the current folder of windows that hang.
-    helper::sendRequestKillApplication(helper::ApplicationType::AttendedUi);
+void removeInstallation(IParams& params, bool isAgent) {
     const auto folder = getModuleDirectory();
-    return removeFolder(folder / "appdata", folder);
-}
-
-bool decideRemoval(IParams& params, const std::wstring& service) {
-    // Once it is decided, only the folder is sure to go. An agent that stays after all installs it again.
-    removeCredentialProvider(params);
-    if (params.getBool(param::NoDel, false) || !serviceutils::turnInto(service, removalOf(service)))
-        return false;
+    constexpr std::chrono::seconds limit(5);
+    // What installs an agent that the customer has allowed in this session comes to its end.
+    if (!isAgent) wts::KillProcessesInFolder(folder / "agent", limit, std::chrono::minutes(5));
+    wts::KillProcessesInFolder(folder, limit);
+    Logger logger("common::util::removeInstallation");
+    if (isAgent) removeRegistryEntries(params.getValue(param::CompanyId), logger);
+    // As long as there is one, it begins here again whatever ends it.
     removeStarts();
-    return true;
+    if (isAgent) removeCredentialProvider(params);
+    if (params.getBool(param::NoDel, false)) {
+        // Who keeps the files may install them again.
+        std::error_code missing;
+        std::filesystem::remove(removalMark(folder), missing);
+        return logger.info("NoDel is true, skipping cleanup");
+    }
+    if (!removeFolder(folder)) logger.error("The folder can't be removed");
 }
 
 std::wstring findAgentsService(const std::filesystem::path& folder, const std::string& company) {
     std::wstring found;
-    const auto removal = L"rd /s /q " + text::quoted(text::toWide(folder.string()));
     for (const auto& [name, processId] : serviceutils::getServices()) {
         const auto command = serviceutils::commandOf(name);
         std::error_code missing;
         if ((found.empty() || processId != 0) && name.find(text::toWide(company)) != name.npos &&
-            (std::filesystem::equivalent(programOf(command).parent_path(), folder, missing) ||
-             command.find(removal) != command.npos) &&
+            std::filesystem::equivalent(programOf(command).parent_path(), folder, missing) &&
             serviceutils::isToStay(name))
             found = name;
     }
     return found;
-}
-
-void startRemoval(const std::wstring& service) {
-    // Whoever starts it waits for it, and it for the end of this program.
-    if (!removeUsersFiles() || !start(commandFor(L"sc start " + text::quoted(service)))) {
-        Logger("common::util::startRemoval")
-            .error("It begins with the next start of the computer. Error: %u", GetLastError());
-    }
-}
-
-void forgetAgent(const IParams& params) {
-    Logger logger("common::util::forgetAgent");
-    endUpdate();
-    removeRegistryEntries(params.getValue(param::CompanyId), logger);
 }
 
 } // namespace common::util

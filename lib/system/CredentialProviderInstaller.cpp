@@ -89,15 +89,16 @@ bool unregisterProvider() {
            deleteKey(HKEY_CLASSES_ROOT, classKey);
 }
 
-// Only administrators make services. That of an agent on its way out runs no program of an agent's any more.
+// Only administrators make services. Of two agents on their way out, neither keeps it for the other.
 bool isUsedByOthers() {
     const auto agents = util::agentsFolder();
     const auto services = serviceutils::getServices();
     return std::any_of(services.begin(), services.end(), [&](const auto& service) {
         const auto command = serviceutils::commandOf(service.name);
+        const auto folder = util::programOf(command).parent_path();
         std::error_code error;
-        return !util::isOwnCommand(command) &&
-               fs::equivalent(util::programOf(command).parent_path().parent_path(), agents, error);
+        return !util::isOwnCommand(command) && fs::equivalent(folder.parent_path(), agents, error) &&
+               fs::exists(folder, error) && !fs::exists(util::removalMark(folder), error);
     });
 }
 

@@ -30,6 +30,13 @@ bool HelperParams::isSomebodyElses(const std::wstring& user) const {
     return getWtsRdpMode() == RdpMode::RemoteDesktop && !user.empty() && user != getWtsStartingUsername();
 }
 
+bool HelperParams::isStarter(const std::string& user) const {
+    // Where a helped user's files have come along, only the process checker knows whose they are.
+    for (const auto* const row : {&param::WtsStartingUsername, &param::StartedBy})
+        if (const auto starter = _params.getValue(*row); !starter.empty()) return user == starter;
+    return true;
+}
+
 DWORD HelperParams::getWtsStartingSessionId() const {
     return static_cast<DWORD>(_params.getInt(param::WtsStartingSessionId, 0));
 }

@@ -23,6 +23,8 @@ public:
     DWORD findSession() const;
     // Whether it has no business at the screen of that one, domain\user as the system writes it.
     bool isSomebodyElses(const std::wstring& user) const;
+    // Whether that one has started the client.
+    bool isStarter(const std::string& user) const;
 
     DWORD getWtsStartingSessionId() const;
     void setWtsStartingSessionId(DWORD sessionId);

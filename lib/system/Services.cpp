@@ -17,33 +17,9 @@ namespace common::serviceutils {
 namespace {
 
 constexpr DWORD pollInterval = 1000;
-constexpr auto ordersKey = L"SOFTWARE\\Veyradesk Remote Support Orders";
 
 ServiceHandle openManager() {
     return ServiceHandle(OpenSCManagerW(nullptr, nullptr, SC_MANAGER_ALL_ACCESS));
-}
-
-// Each is the name of an empty value. They go with the next start of the computer.
-std::wstring openOrder(const std::wstring& service, DWORD control, util::RegKey& orders) {
-    RegCreateKeyExW(HKEY_LOCAL_MACHINE, ordersKey, 0, nullptr, REG_OPTION_VOLATILE,
-                    KEY_SET_VALUE | KEY_WOW64_64KEY, nullptr, orders.receive(), nullptr);
-    return service + L' ' + std::to_wstring(control);
-}
-
-bool send(SC_HANDLE service, const std::wstring& name, DWORD control) {
-    SERVICE_STATUS status{};
-    if (control < SERVICE_CONTROL_USER) return ControlService(service, control, &status);
-    util::RegKey orders;
-    const auto order = openOrder(name, control, orders);
-    if (const auto error = util::writeText(orders.get(), order, {}); error != ERROR_SUCCESS) {
-        SetLastError(static_cast<DWORD>(error));
-        return false;
-    }
-    if (ControlService(service, control, &status)) return true;
-    const auto error = GetLastError();
-    RegDeleteValueW(orders.get(), order.c_str());
-    SetLastError(error);
-    return false;
 }
 
 // Asks once a second; `onWaiting` is told the state in between.
@@ -202,13 +178,10 @@ bool isServiceRunning(const std::wstring& name) {
 }
 
 bool isToStay(const std::wstring& name) {
-    return setStartType(name, SERVICE_NO_CHANGE);
-}
-
-bool setStartType(const std::wstring& name, DWORD type) {
     const auto service = FindService(name);
-    return service && ChangeServiceConfigW(service.get(), SERVICE_NO_CHANGE, type, SERVICE_NO_CHANGE, nullptr,
-                                           nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
+    return service &&
+           ChangeServiceConfigW(service.get(), SERVICE_NO_CHANGE, SERVICE_NO_CHANGE, SERVICE_NO_CHANGE,
+                                nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
 }
 
 StartResult startService(const std::wstring& wideName) {
@@ -264,7 +237,7 @@ bool StopService(const std::wstring& wideName, const std::filesystem::path& fold
     }
     logger.info("Stopping service: (name='%s')", name.c_str());
     bool isStopped = false;
-    if (send(service.get(), wideName, control)) {
+    if (ControlService(service.get(), control, &status)) {
         isStopped = waitForStop(service.get(), name.c_str(), polls, logger,
                                 [&](DWORD state) { logger.info("Service current state: %ul", state); });
         if (isStopped) {
@@ -386,21 +359,6 @@ bool reserveControls(SC_HANDLE service) {
     return SetServiceObjectSecurity(service, DACL_SECURITY_INFORMATION, &descriptor);
 }
 
-bool takeOrder(const std::wstring& name, DWORD control) {
-    util::RegKey orders;
-    const auto order = openOrder(name, control, orders);
-    return RegDeleteValueW(orders.get(), order.c_str()) == ERROR_SUCCESS;
-}
-
-bool turnInto(const std::wstring& name, const std::wstring& command) {
-    const auto service = FindService(name);
-    Logger logger("common::serviceutils::turnInto");
-    if (service) deleteSafeModeEntry(name, logger);
-    return service &&
-           ChangeServiceConfigW(service.get(), SERVICE_NO_CHANGE, SERVICE_AUTO_START, SERVICE_NO_CHANGE,
-                                command.c_str(), nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
-}
-
 bool ServiceMessageSender(const std::wstring& wideName, int control) {
     Logger logger("ServiceMessageSender");
     const auto manager = openManager();
@@ -414,7 +372,8 @@ bool ServiceMessageSender(const std::wstring& wideName, int control) {
                      GetLastError());
         return false;
     }
-    if (send(service.get(), wideName, static_cast<DWORD>(control))) return true;
+    SERVICE_STATUS status{};
+    if (ControlService(service.get(), static_cast<DWORD>(control), &status)) return true;
     logger.error("Sending service control message %d failed, with error code %u", control, GetLastError());
     return false;
 }

@@ -52,8 +52,9 @@ bool KillProcessAsync(DWORD processId);
 // Ends what runs from this very file. The result is that of the last one, false when there was none.
 bool KillProcessesByPath(const std::filesystem::path& path);
 // Ends what runs from anywhere below the folder, but for this process, and waits for the end of each, but not
-// longer than the limit.
-void KillProcessesInFolder(const std::filesystem::path& folder, std::chrono::milliseconds limit);
+// longer than the limit. Before, it may have some time to end by itself.
+void KillProcessesInFolder(const std::filesystem::path& folder, std::chrono::milliseconds limit,
+                           std::chrono::milliseconds patience = {});
 // Ends what runs under this name from below a folder of the company, and leaves other companies' processes
 // alone.
 bool KillProcessByNameUnderCompanyId(const std::wstring& executableName, const std::string& companyId);

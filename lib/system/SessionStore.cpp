@@ -1,6 +1,5 @@
 #include "system/SessionStore.h"
 
-#include "common/AtomicFile.h"
 #include "common/Folders.h"
 #include "common/params/Parameters.h"
 #include "system/UsersFolder.h"
@@ -23,13 +22,14 @@ std::filesystem::path filePath(SessionStore::Content content) {
 } // namespace
 
 std::filesystem::path SessionStore::fileOf(Content content) {
-    constexpr const char* names[] = {"session-service.json", "session-consent.json", "session-chat.json",
-                                     "session.json"};
+    constexpr const char* names[] = {"session-service.json", "session-chat.json", "session.json"};
     return names[static_cast<int>(content)];
 }
 
 SessionStore::SessionStore(const IParams& params, Content content)
-    : _file(text::toWide(filePath(content).string()), IParams::AccessLevel::ReadWrite, true),
+    // An old answer could let somebody in. An old line is one that the customer has written.
+    : _file(text::toWide(filePath(content).string()), IParams::AccessLevel::ReadWrite,
+            content == Content::Answers),
       _content(
           _file, params.getValue(param::HostId),
           params.getValue(content == Content::Windows ? param::SessionSalt : param::Salt) + ownSalt,
@@ -38,37 +38,15 @@ SessionStore::SessionStore(const IParams& params, Content content)
               ? SafeStoreWin::Reader::Machine
               : SafeStoreWin::Reader::Account) {
     // From its first event on, a session has something there.
-    const bool isAnswers = content == Content::Answers || content == Content::Consent;
-    const bool isGone = isAnswers && !params.getValue(param::LastEventId).empty() && _content.keys().empty();
-    if (!_file.isOutdated() && !isGone) return;
-    // An old answer could let somebody in. An old line is one that the customer has written.
-    if (isAnswers) _content.clear();
-    _content.setValue(lostKey, "1");
-}
-
-bool SessionStore::keepRoom() {
-    const auto keep = [](Content content) {
-        const auto path = filePath(content);
-        const auto name = text::toWide(path.string());
-        std::error_code unknown;
-        return (std::filesystem::exists(path, unknown) || replaceFileFromSpare(name, "{}")) &&
-               keepSpare(name);
-    };
-    return keep(Content::Answers) && keep(Content::Consent);
+    if (content == Content::Answers && !params.getValue(param::LastEventId).empty() &&
+        _content.keys().empty())
+        _content.setValue(lostKey, "1");
 }
 
 void SessionStore::remove() {
     std::error_code ignored;
-    const auto chat = filePath(Content::Chat);
-    const auto chatName = text::toWide(chat.string());
-    for (const auto& path :
-         {chat, std::filesystem::path(text::toUtf8(spareOf(chatName))), outdatedMarkOf(chatName)})
-        std::filesystem::remove(path, ignored);
-    // This one keeps its room.
-    const auto answers = filePath(Content::Answers);
-    const auto name = text::toWide(answers.string());
-    if (!replaceFileFromSpare(name, "{}")) std::filesystem::remove(answers, ignored);
-    std::filesystem::remove(outdatedMarkOf(name), ignored);
+    for (const auto content : {Content::Answers, Content::Chat})
+        std::filesystem::remove(filePath(content), ignored);
 }
 
 } // namespace common

@@ -26,4 +26,20 @@ std::string startSignedProgram(const std::filesystem::path& program, const std::
     return "ShellExecute error code: " + std::to_string(GetLastError());
 }
 
+bool openToAll(const std::filesystem::path& program) {
+    {
+        const ScopedHandle file(CreateFileW(text::toWide(program.string()).c_str(), GENERIC_WRITE,
+                                            FILE_SHARE_READ, nullptr, OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL,
+                                            nullptr));
+        if (!file.isValid() || !FlushFileBuffers(file.get())) return false;
+    }
+    using std::filesystem::perms;
+    std::error_code error;
+    std::filesystem::permissions(
+        program,
+        perms::owner_all | perms::group_read | perms::group_exec | perms::others_read | perms::others_exec,
+        error);
+    return !error;
+}
+
 } // namespace common::util

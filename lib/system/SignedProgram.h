@@ -17,4 +17,8 @@ std::string faultOf(const std::filesystem::path& program);
 std::string startSignedProgram(const std::filesystem::path& program, const std::wstring& arguments,
                                const std::string& oldest, ScopedHandle* process = nullptr);
 
+// For each program that the client puts among the computer's: everybody may run it, and only its owner change
+// it. Before, it is brought to the disk, or a loss of power could leave it empty. False when that fails.
+bool openToAll(const std::filesystem::path& program);
+
 } // namespace common::util

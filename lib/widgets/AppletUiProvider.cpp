@@ -2,23 +2,20 @@
 
 #include <algorithm>
 
-#include <QAbstractButton>
 #include <QApplication>
 #include <QLineEdit>
 #include <QLoggingCategory>
 #include <QScreen>
 #include <QTimer>
-#include <QWindow>
 
-#include "screen/input/CustomersPlace.h"
 #include "system/ProgramStart.h"
 #include "widgets/Foreground.h"
 #include "widgets/OthersWork.h"
 #include "widgets/Texts.h"
-#include "widgets/WritingPlace.h"
 #include "widgets/dialogs/EndSessionConfirmationDialog.h"
 #include "widgets/dialogs/PermissionDialogs.h"
 #include "widgets/sharing/InFront.h"
+#include "wingdi.h"
 
 using interprocess::ipcmessages::DisplayChanged;
 using interprocess::ipcmessages::TechnicianAccess;
@@ -33,13 +30,8 @@ constexpr int pageRestMs = 2000;
 constexpr std::size_t mostWaitingPages = 50, longestAddress = 10'000;
 // Whoever went and came again and again would take the buttons from under the customer's mouse.
 constexpr int departureMs = 5000;
-// Long enough to read a question and to answer it.
-constexpr int answerMs = 10'000;
 constexpr int framesRestMs = 1000;
-constexpr int lookMs = 1000;
-constexpr auto longestTurn = 1min;
-// A click that comes sooner was meant for what was there before.
-constexpr int unreadMs = 800, unreadNewsMs = 3000;
+constexpr int pauseMs = 800;
 
 // Monitors are told in the screen's own pixels, and windows are placed in those of their scale.
 std::map<std::uint32_t, QRect> mapMonitorsToScreens(const std::vector<helper::MonitorData>& monitors) {
@@ -75,17 +67,15 @@ void nameWindow(QWidget& window, const QString& title) {
 constexpr int keyboardMovesMs = 1000;
 
 // A window that goes with the keyboard has Qt look for the next one, and not find that which the window
-// manager has chosen: keys would be lost. And its place stays free until everybody has seen that it is gone:
-// a click that was on its way answers no other question.
-void deleteUnseen(Dialog* dialog) {
-    QTimer::singleShot(unreadNewsMs, dialog, &QObject::deleteLater);
+// manager has chosen: keys would be lost.
+void deleteWithoutFocus(Dialog* dialog) {
+    QTimer::singleShot(keyboardMovesMs, dialog, &QObject::deleteLater);
 }
 
 } // namespace
 
 AppletUiProvider::AppletUiProvider(const AppletUiOptions& options)
     : _options(options), _theme(UiTheme::loaded(), UiTheme::defaults()) {
-    // Nobody else chooses how a question looks.
     QApplication::setPalette(ThemeController(UiTheme::defaults(), UiTheme::defaults()).palette());
     _pageRest.setSingleShot(true);
     _pageRest.setInterval(pageRestMs);
@@ -96,21 +86,12 @@ AppletUiProvider::AppletUiProvider(const AppletUiOptions& options)
     _framesRest.setSingleShot(true);
     _framesRest.setInterval(framesRestMs);
     QObject::connect(&_framesRest, &QTimer::timeout, &_context, [this] { showFrames(); });
-    _looks.setInterval(lookMs);
-    QObject::connect(&_looks, &QTimer::timeout, &_context, [this] { lookForReach(); });
+    _pause.setSingleShot(true);
+    _pause.setInterval(pauseMs);
     later([this] { createWindows(); });
 }
 
-// Others may come in the place of these windows, and the technician go on: a click in the last moment counts,
-// also one that has only begun.
-AppletUiProvider::~AppletUiProvider() {
-    if (!_mainWindow) return;
-    QCoreApplication::processEvents();
-    for (auto* const button : {_bottomBar->findChild<QAbstractButton*>("pauseButton"),
-                               _mainWindow->findChild<QAbstractButton*>("pauseSession")}) {
-        if (button->isDown()) button->click();
-    }
-}
+AppletUiProvider::~AppletUiProvider() = default;
 
 void AppletUiProvider::later(std::function<void()> work) {
     doForOthers(&_context, std::move(work));
@@ -122,8 +103,6 @@ void AppletUiProvider::createWindows() {
     _mainWindow = std::make_unique<MainWindow>(_theme, _options);
     _bottomBar->setPauseHandler([this] { togglePause(); });
     _mainWindow->setPauseHandler([this] { togglePause(); });
-    _bottomBar->installEventFilter(this);
-    _mainWindow->installEventFilter(this);
     if (_options.chatEnabled) _bottomBar->setChatHandler([this] { _mainWindow->openToWrite(); });
     if (_onOpenChat) _onOpenChat();
 }
@@ -152,14 +131,12 @@ void AppletUiProvider::setTitle(const std::string& title) {
 }
 
 void AppletUiProvider::open(Dialog* dialog) {
-    QDeadlineTimer turn(longestTurn);
     // Asked again, a question takes the former one's place: that one's countdown would answer it once more.
     for (auto* const other : std::set(_questions)) {
         if (other->metaObject() != dialog->metaObject()) continue;
-        if (other->isVisible()) turn = {};
         _questions.erase(other);
         other->blockSignals(true);
-        other->deleteLater();
+        dialog->replace(*other);
     }
     _questions.insert(dialog);
     QObject::connect(dialog, &QDialog::finished, &_context, [this, dialog](int answer) {
@@ -170,64 +147,20 @@ void AppletUiProvider::open(Dialog* dialog) {
         if (isNo) _waitingPages.clear();
         _questions.erase(dialog);
         tellQuestions();
-        deleteUnseen(dialog);
-        // Without a chat, the bar is all that the keyboard can pause and end with.
+        deleteWithoutFocus(dialog);
         if (_options.chatEnabled) return;
-        QTimer::singleShot(keyboardMovesMs, _bottomBar.get(), [this] { comeForward(*_bottomBar); });
+        QTimer::singleShot(keyboardMovesMs, _bottomBar.get(), [this] { _bottomBar->offerKeyboard(); });
     });
     tellQuestions();
     keepInFront(*dialog);
     dialog->openOver(_mainWindow.get());
-    showInTurn(dialog, turn);
-}
-
-// Who is on the way to "Yes" at another client's question would say it to a technician's here, and who writes
-// in the chat would go on in the question. But they may have gone away from the first, or write for long.
-void AppletUiProvider::showInTurn(Dialog* dialog, QDeadlineTimer end) {
-    if (_questions.count(dialog) == 0) return;
-    auto* const permission = qobject_cast<PermissionDialog*>(dialog);
-    // A file's name, or a password.
-    const bool isInField = qobject_cast<QLineEdit*>(QApplication::focusWidget()) && _hand.isInUse();
-    const bool isWriting = isInField || _mainWindow->isWriting();
-    if (permission && isWriting) permission->expectWriter();
-    if (permission && (isAskedElsewhere() || isWriting) && !end.hasExpired())
-        return QTimer::singleShot(lookMs / 5, dialog, [this, dialog, end] { showInTurn(dialog, end); });
-    // Who fills in a form elsewhere would answer with its last keys, also where a technician has just taken
-    // the keyboard from it. The end is what they have asked for.
-    const bool isWanted = qobject_cast<EndSessionConfirmationDialog*>(dialog);
-    auto& place = WritingPlace::get();
-    const bool isElsewhere = isOthersInUse() || !place.isHere();
-    if (!isWanted) place.note();
-    dialog->setAttribute(Qt::WA_ShowWithoutActivating, !isWanted && isElsewhere);
+    // Whoever is typing goes on there, unless they have asked for it.
+    dialog->setAttribute(Qt::WA_ShowWithoutActivating, !qobject_cast<EndSessionConfirmationDialog*>(dialog));
     if (_mainWindow->isVisible()) comeForward(*_mainWindow);
     dialog->show();
-    // Where the desktop is being shown, new windows stay hidden.
-    QTimer::singleShot(lookMs, dialog, [dialog] {
-        if (dialog->isVisible() && !dialog->windowHandle()->isExposed() && !isOthersInUse())
-            bringCustomerTo(*dialog);
-    });
-}
-
-// It goes when somebody else helps by now. But technicians who take turns, and both wait for an answer, must
-// keep nobody from giving one.
-void AppletUiProvider::ask(PermissionDialog* dialog, const std::string& agentName) {
-    QObject::connect(dialog, &PermissionDialog::touched, &_context, [this, dialog] {
-        // The key that closes it comes to it once more.
-        _isSomebodyThere |= _questions.count(dialog) > 0;
-    });
-    QObject::connect(dialog, &QDialog::finished, &_context, [this] { _isSomebodyThere = false; });
-    if (_isSomebodyThere && qobject_cast<RemoteControlPermissionDialog*>(dialog)) dialog->waitForAnswer();
-    open(dialog);
-    auto* const watch = new QTimer(dialog);
-    QObject::connect(
-        watch, &QTimer::timeout, &_context, [this, dialog, agentName, end = QDeadlineTimer(answerMs)] {
-            const bool isForOther = !_access.technician.empty() && _access.technician != agentName;
-            if (!isForOther || (_access.isAnswerDue && !end.hasExpired()) || !_questions.count(dialog))
-                return;
-            withdraw(dialog);
-            tellQuestions();
-        });
-    watch->start(lookMs);
+    // Above full-screen programs, too.
+    SetWindowPos(reinterpret_cast<HWND>(dialog->winId()), HWND_TOPMOST, 0, 0, 0, 0,
+                 SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
 }
 
 void AppletUiProvider::showProxyCredentialsDialog(const std::wstring& refusedUser, const std::wstring&,
@@ -261,20 +194,19 @@ void AppletUiProvider::showProxyCredentialsDialog(const std::wstring& refusedUse
 
 void AppletUiProvider::showUnattendedPermissionDialog(const std::string& agentName,
                                                       std::function<void(bool, bool)> onResult) {
-    later([=] { ask(new UnattendedPermissionDialog(agentName, onResult, _bottomBar.get()), agentName); });
+    later([=] { open(new UnattendedPermissionDialog(agentName, onResult, _bottomBar.get())); });
 }
 
 void AppletUiProvider::showRemoteControlPermissionDialog(const std::string& agentName,
                                                          std::function<void(bool, bool)> onResult) {
     later([=] {
-        ask(new RemoteControlPermissionDialog(agentName, onResult, _bottomBar.get()), agentName);
-        show();
+        open(new RemoteControlPermissionDialog(agentName, _access.isRefused, onResult, _bottomBar.get()));
     });
 }
 
 void AppletUiProvider::showFileBrowserPermissionDialog(const std::string& agentName,
                                                        std::function<void(bool, bool)> onResult) {
-    later([=] { ask(new FileBrowserPermissionDialog(agentName, onResult, _bottomBar.get()), agentName); });
+    later([=] { open(new FileBrowserPermissionDialog(agentName, onResult, _bottomBar.get())); });
 }
 
 void AppletUiProvider::showEndSessionConfirmationDialog(std::function<void(bool)> onResult) {
@@ -321,7 +253,7 @@ void AppletUiProvider::withdraw(Dialog* dialog) {
     _questions.erase(dialog);
     dialog->blockSignals(true);
     dialog->Dialog::done(QDialog::Rejected);
-    deleteUnseen(dialog);
+    deleteWithoutFocus(dialog);
 }
 
 void AppletUiProvider::tellQuestions() {
@@ -345,8 +277,6 @@ void AppletUiProvider::openUrl(const std::string& url) {
 // One at a time: each comes to the front, and a thousand would leave the customer nothing else.
 void AppletUiProvider::showNextPage() {
     if (!_questions.empty() || _waitingPages.empty() || _pageRest.isActive()) return;
-    // Whoever is typing a password would go on in the page.
-    if (_hand.isInUse() || customersplace::isTrayInUse(_hand)) return _pageRest.start();
     const auto page = _waitingPages.front().toString(QUrl::FullyEncoded).toStdWString();
     _waitingPages.pop_front();
     _pageRest.start();
@@ -359,12 +289,6 @@ void AppletUiProvider::showAccess(const TechnicianAccess& access) {
         // Nobody could pause them now.
         _waitingPages.clear();
     }
-    // Whoever has said no in another client, or goes for "Pause" while others begin to help, has not read
-    // "Resume".
-    const bool isOther =
-        access.isPaused && !_access.technician.empty() && access.technician != _access.technician;
-    if (access.isThere && (access.isPaused != _access.isPaused || isOther)) _unread.begin(unreadNewsMs);
-    if (access.technician != _access.technician) _handOver.begin(unreadNewsMs);
     _access = access;
     show();
 }
@@ -388,40 +312,12 @@ void AppletUiProvider::setPauseHandler(std::function<void(bool)> handler) {
     _onPause = std::move(handler);
 }
 
-void AppletUiProvider::setReachHandler(std::function<void()> handler) {
-    _onInReach = std::move(handler);
-}
-
-// Where no technician is, nobody has to be paused.
-void AppletUiProvider::lookForReach() {
-    if (_options.chatEnabled) _bottomBar->showNews(_mainWindow->lookForNews());
-    if (_onInReach && (!_access.isThere || _bottomBar->staysInReach())) _onInReach();
-    // Not before: it may last for no more than this moment.
-    comeToFront();
-}
-
-// Whoever finds a technician there already has the bar before anything happens.
-bool AppletUiProvider::eventFilter(QObject* window, QEvent* event) {
-    // A line from the technician brings the chat forward, from behind what the customer works with.
-    const bool comesForward = event->type() == QEvent::ZOrderChange && window == _mainWindow.get();
-    const bool comesUnderMouse = event->type() == QEvent::Move;
-    if (comesForward || comesUnderMouse || (event->type() == QEvent::Show && !event->spontaneous()))
-        _unread.begin(unreadMs);
-    // One that begins at the taskbar is there without being painted.
-    const bool isAtTaskbar = event->type() == QEvent::Show && _mainWindow->isMinimized();
-    if ((event->type() == QEvent::Paint || isAtTaskbar) && !_looks.isActive()) _looks.start();
-    return false;
-}
-
 // What the customer has just said is seen before anybody answers.
 void AppletUiProvider::togglePause() {
-    // A click that was on its way to what lay there before takes no pause back, nor does who clicks on there.
-    const bool isUnread = _access.isPaused && !_unread.isOver();
-    // Nor does a second click of somebody who makes sure.
-    _unread.begin(unreadMs);
-    // But a hand-over can pause by itself, under a click that was to do so.
-    if (isUnread && _handOver.isOver()) return;
-    _access.isPaused = isUnread || !_access.isPaused;
+    // Who presses twice to make sure has not taken it back.
+    if (_pause.isActive()) return;
+    _access.isPaused = !_access.isPaused;
+    if (_access.isPaused) _pause.start();
     if (_onPause) _onPause(_access.isPaused);
     show();
 }
@@ -430,11 +326,6 @@ void AppletUiProvider::togglePause() {
 void AppletUiProvider::show() {
     createWindows();
     if (_access.isPaused) _waitingPages.clear();
-    // It must not look as if silence would let somebody in whom it doesn't.
-    for (auto* const question : _questions) {
-        if (auto* const control = qobject_cast<RemoteControlPermissionDialog*>(question))
-            control->setSilenceYes(!_access.isPaused && !_access.isRefused);
-    }
     auto access = _access;
     access.isThere |= _departure.isActive();
     _mainWindow->showAccess(access);

@@ -5,25 +5,20 @@
 #include <memory>
 #include <set>
 
-#include <QDeadlineTimer>
 #include <QObject>
 #include <QPointer>
 #include <QTimer>
 #include <QUrl>
 
-#include "screen/input/InputHook.h"
 #include "widgets/AppletUiOptions.h"
 #include "widgets/IAppletUiProvider.h"
-#include "widgets/LookTime.h"
 #include "widgets/chat/MainWindow.h"
 #include "widgets/dialogs/ProxyCredentialsDialog.h"
 #include "widgets/sharing/SessionFinisherBottomBar.h"
 #include "widgets/sharing/WindowSharingIndicatorFrame.h"
 #include "widgets/theme/ThemeController.h"
 
-class PermissionDialog;
-
-class AppletUiProvider final : public IAppletUiProvider, private QObject {
+class AppletUiProvider final : public IAppletUiProvider {
 public:
     explicit AppletUiProvider(const AppletUiOptions& options);
     ~AppletUiProvider() override;
@@ -47,23 +42,17 @@ public:
     void openUrl(const std::string& url) override;
     void showAccess(const interprocess::ipcmessages::TechnicianAccess& access) override;
     void setPauseHandler(std::function<void(bool)> handler) override;
-    void setReachHandler(std::function<void()> handler) override;
     void showMonitors(const interprocess::ipcmessages::DisplayChanged& change) override;
     IChatWindow* getChatWindow() override;
 
 private:
-    bool eventFilter(QObject* window, QEvent* event) override;
     void later(std::function<void()> work);
     void createWindows();
     // Shows a dialog over the chat, or over the sharing bar where there is none.
     void open(Dialog* dialog);
-    // The same for what a technician wants to know.
-    void ask(PermissionDialog* dialog, const std::string& agentName);
     void withdraw(Dialog* dialog);
     void tellQuestions();
     void showNextPage();
-    void lookForReach();
-    void showInTurn(Dialog* dialog, QDeadlineTimer end);
     void togglePause();
     void showFrames();
     void show();
@@ -72,7 +61,6 @@ private:
     const ThemeController _theme;
     std::function<void()> _onOpenChat;
     std::function<void(bool)> _onPause;
-    std::function<void()> _onInReach;
     interprocess::ipcmessages::TechnicianAccess _access;
     // Those that the technician has chosen, sees, and sees or has just seen.
     std::map<std::uint32_t, QRect> _monitors, _seen, _framed;
@@ -81,21 +69,13 @@ private:
     std::unique_ptr<SessionFinisherBottomBar> _bottomBar;
     QPointer<ProxyCredentialsDialog> _proxyDialog;
     std::set<Dialog*> _questions;
-    // Has touched a question and not answered it: the next one takes no silence for a yes either.
-    bool _isSomebodyThere = false;
     std::function<void(bool)> _onQuestions;
-    const CQDMTerminalInputHookHelper _hand{this};
     std::deque<QUrl> _waitingPages;
     QTimer _pageRest;
     // Runs while the technician may only have gone for a moment.
     QTimer _departure;
     QTimer _framesRest;
-    // Runs from the moment when the customer can see the windows.
-    QTimer _looks;
-    // Until it is over, "Resume" takes no click.
-    LookTime _unread;
-    // Somebody else has just begun to help.
-    LookTime _handOver;
+    QTimer _pause;
     // Receives what is done later; gone first.
     QObject _context;
 };

@@ -6,9 +6,9 @@
 #include <QWidget>
 #include <QWindow>
 
-#include "processthreadsapi.h"
-#include "system/ClientProcess.h"
+#include "sysinfoapi.h"
 #include "wingdi.h"
+#include "winuser.h"
 
 namespace {
 
@@ -19,22 +19,11 @@ bool isKeyboardFree(HWND owner, const QWidget& window) {
 
 } // namespace
 
-HWND findOthersWindow() {
-    const HWND owner = GetForegroundWindow();
-    DWORD process = 0;
-    const bool isThere = owner && GetWindowThreadProcessId(owner, &process);
-    return isThere && process != GetCurrentProcessId() ? owner : nullptr;
-}
-
-bool isNeighbours(HWND window) {
-    DWORD process = 0;
-    return window && GetWindowThreadProcessId(window, &process) &&
-           helper::isNeighbour(process, helper::ApplicationType::AttendedUi);
-}
-
-bool isOthersInUse() {
-    const HWND window = findOthersWindow();
-    return window && window != GetShellWindow() && !isNeighbours(window);
+int msUntilRest() {
+    constexpr int restMs = 2000;
+    LASTINPUTINFO last{sizeof last, 0};
+    if (!GetLastInputInfo(&last)) return 0;
+    return std::max(0, restMs - static_cast<int>(static_cast<DWORD>(GetTickCount64()) - last.dwTime));
 }
 
 bool comeForward(QWidget& window) {

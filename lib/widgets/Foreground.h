@@ -1,15 +1,9 @@
 #pragma once
 
-#include "windef.h"
-
 class QWidget;
 
-// The window of another program that has the keyboard, which may be the desktop, or null.
-HWND findOthersWindow();
-// Whether it is one of another client's; null is none.
-bool isNeighbours(HWND window);
-// Whether another program than a client has the keyboard.
-bool isOthersInUse();
+// Until nobody has touched mouse or keys for two seconds; 0 when that is so.
+int msUntilRest();
 
 // Shows a window in front of the others that nobody at the computer has asked for. Whoever is typing goes on
 // where they are: it gets the keyboard only when nobody has it. False where somebody has.

@@ -54,9 +54,6 @@ public:
     // What the technician may do, and how to pause it.
     virtual void showAccess(const interprocess::ipcmessages::TechnicianAccess& access) = 0;
     virtual void setPauseHandler(std::function<void(bool isPaused)> handler) = 0;
-    // Hears every second that the customer could click where the session is paused and ended, from the moment
-    // when they can see it. On the thread of the windows: where that hangs, nobody can.
-    virtual void setReachHandler(std::function<void()> handler) = 0;
     // The monitors that are framed while the technician sees them.
     virtual void showMonitors(const interprocess::ipcmessages::DisplayChanged& change) = 0;
 

@@ -24,8 +24,9 @@ protected:
     }
     void mouseReleaseEvent(QMouseEvent* event) override {
         if (std::exchange(_isSecond, false)) return;
-        _sinceClick.start();
         Button::mouseReleaseEvent(event);
+        // Now they can see what it has done.
+        _sinceClick.start();
     }
 
 private:

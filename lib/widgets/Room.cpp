@@ -17,8 +17,8 @@ constexpr int sharingBarHeight = 40;
 // that fills the screen.
 bool hasOwnPlace(const QWidget& window) {
     const bool isList = window.windowType() == Qt::Popup && !qobject_cast<const QMenu*>(&window);
-    return (window.windowFlags() & Qt::BypassWindowManagerHint) || window.windowType() == Qt::ToolTip ||
-           isList || window.isMaximized();
+    return (window.windowFlags() & Qt::FramelessWindowHint) || window.windowType() == Qt::ToolTip || isList ||
+           window.isMaximized();
 }
 
 constexpr char wishedPlace[] = "wishedPlace", wishedSize[] = "wishedSize", wishedLeast[] = "wishedLeast",

@@ -197,6 +197,9 @@ void InjectedInput::withExtraInfo(const std::function<void()>& play) const {
     if (!_extraInfo) return play();
     sendExtraInfo(_screen, _extraInfo);
     play();
+    // It says the time until which this holds.
+    const XcbReply<xcb_get_input_focus_reply_t> played(
+        xcb_get_input_focus_reply(_screen.connection(), xcb_get_input_focus(_screen.connection()), nullptr));
     sendExtraInfo(_screen, 0);
 }
 

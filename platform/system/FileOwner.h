@@ -22,6 +22,8 @@ public:
     explicit operator bool() const { return _file >= 0; }
     // Leads to what is open, whatever has its name by now. To nothing when that is nothing.
     std::filesystem::path path() const;
+    // Gives it another name, which takes no room, on the same disk. False where that can't be.
+    bool linkTo(const std::filesystem::path& name) const;
     // Nobody but its owner reads it any more.
     void closeToOthers() const;
 

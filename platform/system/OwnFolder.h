@@ -1,6 +1,5 @@
 #pragma once
 
-#include <chrono>
 #include <filesystem>
 #include <system_error>
 
@@ -10,10 +9,5 @@ namespace platform {
 // ever written to. Whoever reads or writes there needs no look at whose a file is, or where a link leads. One
 // that others could write to, or have made, gets another name with all that it holds.
 std::error_code makeOwnFolder(const std::filesystem::path& path);
-
-// Removes a folder that others may write to, with what it holds, and tries no longer than that: they may fill
-// it meanwhile. It never leaves the folders that it has open, whatever link somebody puts in the place of
-// one. Whether the folder is gone.
-bool removeFolder(const std::filesystem::path& path, std::chrono::milliseconds longest);
 
 } // namespace platform

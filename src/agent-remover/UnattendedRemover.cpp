@@ -4,6 +4,7 @@
 
 #include "common/CommandLine.h"
 #include "common/Folders.h"
+#include "common/OwnFile.h"
 #include "common/logging/FileSink.h"
 #include "common/params/CommandLineParams.h"
 #include "common/params/MainFile.h"
@@ -11,6 +12,7 @@
 #include "common/params/Params.h"
 #include "common/tasks/TaskSchedulerWin.h"
 #include "qt-platform/QtCorePlatform.h"
+#include "system/AgentPrograms.h"
 #include "system/ApplicationLauncher.h"
 #include "system/Cleanup.h"
 #include "system/ServiceRegistration.h"
@@ -38,29 +40,24 @@ void addFiles(common::Params& params, const std::string& program) {
         params.addLayer(common::CommandLineParams::create({program, "-CompanyId", company}), FolderName);
 }
 
-// Whether it has begun.
-bool uninstall(common::Params& params, common::Logger& logger) {
+void uninstall(common::Params& params, common::Logger& logger) {
     const bool isFromPackage = params.getBool(param::msiuninstall, false);
-    const auto service = common::util::findAgentsService(common::util::getModuleDirectory());
+    const auto folder = common::util::getModuleDirectory();
+    const auto service = common::util::findAgentsService(folder);
     // First: so it holds through a restart of the computer, and no update that has stopped the service starts
     // the agent again.
-    const bool isDecided = common::util::decideRemoval(params, service);
+    common::appendToOwnFile(common::util::removalMark(folder), {});
     if (common::serviceutils::isServiceRunning(service)) {
         logger.info("Unattended service is running, sending custom uninstall service message to %s",
                     text::toUtf8(service).c_str());
         using common::serviceutils::CustomControl;
         const auto control =
             isFromPackage ? CustomControl::MsiUninstallYourself : CustomControl::UninstallYourself;
-        if (common::serviceutils::ServiceMessageSender(service, static_cast<int>(control))) return true;
+        if (common::serviceutils::ServiceMessageSender(service, static_cast<int>(control))) return;
     }
     logger.info("Unattended service not running, doing manual cleanup");
-    if (!isDecided) common::util::removeStarts();
-    common::util::endPrograms();
     if (!isFromPackage) common::util::removePackage(params);
-    if (!isDecided) return common::util::cleanUpApplicationFiles(params, true);
-    common::util::forgetAgent(params);
-    common::util::startRemoval(service);
-    return true;
+    common::util::removeInstallation(params, true);
 }
 
 } // namespace
@@ -89,9 +86,9 @@ int unattendedRemoverMain() {
         return ERROR_ACCESS_DENIED;
     }
     logger.info("Uninstall starting");
-    const bool hasBegun = uninstall(params, logger);
+    uninstall(params, logger);
     common::Logger::shutdown();
-    return hasBegun || params.getBool(param::msiuninstall, false) ? 0 : 1;
+    return 0;
 }
 
 } // namespace solvane::unattended

@@ -66,9 +66,7 @@ bool AppletController::saveParams(const std::filesystem::path& folder, const std
     }
     const auto path = folder / common::sessionFile;
     _logger.debug("Saving params to: %s", path.c_str());
-    const auto file = text::toWide(path.string());
-    // Most of all on a full disk somebody has to get in.
-    const bool isSaved = common::replaceFile(file, content) || common::replaceFileFromSpare(file, content);
+    const bool isSaved = common::replaceFile(text::toWide(path.string()), content);
     if (!isSaved) _logger.error("unable to save params.json to '%s'", folder.c_str());
     return isSaved;
 }

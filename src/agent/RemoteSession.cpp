@@ -4,11 +4,8 @@
 #include <filesystem>
 #include <utility>
 
-#include "common/AtomicFile.h"
 #include "common/params/Parameters.h"
 #include "consent/CustomersWord.h"
-#include "session/CustomersWindows.h"
-#include "session/LoginController.h"
 #include "surroundings/Surroundings.h"
 #include "system/SessionStore.h"
 #include "system/Sessions.h"
@@ -27,9 +24,6 @@ constexpr int mostLooksInVain = 10;
 } // namespace
 
 RemoteSession::RemoteSession(Host host, Events events) : _host(std::move(host)), _events(std::move(events)) {
-    common::keepSpare(text::toWide(common::sessionFile));
-    common::SessionStore::keepRoom();
-    keepWord(false);
     _host.queue.push(
         [this](bool& runAgain, std::uint32_t) {
             runAgain = true;
@@ -47,44 +41,6 @@ void RemoteSession::lookForServers() {
     stop(StopType::ForcedSessionTakeover);
 }
 
-void RemoteSession::keepWord(bool hasEnded) {
-    // A session whose file is still there needs it: one that is over would go on without.
-    if (hasParameters()) return;
-    // Who begins the sessions wants the next one. But the agent may soon be one for technicians again.
-    if (_host.params.getBool(param::Offline, false)) {
-        for (const auto& word : consent::CustomersWord::ofEverybody()) {
-            word.listen();
-            hasEnded ? word.forget() : word.keepForNext();
-        }
-        // Whoever types the next key has clicked nowhere else.
-        if (hasEnded) service::CustomersWindows::forgetFormer({});
-        return;
-    }
-    _lastWord = std::make_unique<LastWord>(_host.queue, _host.params, [this] {
-        lookForRemoteUsers();
-        return std::max({_lastLeaving, _hand.GetLastLocalTick(), common::wts::GetLastRemoteTick()});
-    });
-    if (!_host.params.getBool(param::HasRefused, false)) return;
-    consent::CustomersWord().add(consent::No::Elsewhere);
-    _host.params.setBool(param::HasRefused, false);
-}
-
-void RemoteSession::keepTouch(std::uint64_t lastTouch) {
-    if (lastTouch != 0)
-        _host.safeStore.setValue(service::LoginController::lastTouchKey, std::to_string(lastTouch));
-}
-
-void RemoteSession::lookForRemoteUsers() {
-    const auto former = std::exchange(_remoteUsers, common::wts::GetRemoteUserNames());
-    // Their line may only have broken.
-    const bool hasOneLeft = std::any_of(former.begin(), former.end(), [this](const std::wstring& user) {
-        return std::find(_remoteUsers.begin(), _remoteUsers.end(), user) == _remoteUsers.end();
-    });
-    if (!hasOneLeft) return;
-    _lastLeaving = GetTickCount64();
-    keepTouch(_lastLeaving);
-}
-
 bool RemoteSession::hasParameters() {
     std::error_code unknown;
     return std::filesystem::exists(common::sessionFile, unknown);
@@ -100,10 +56,8 @@ bool RemoteSession::start() {
         return false;
     }
     auto file = common::openMainFile(common::sessionFile, common::IParams::AccessLevel::ReadWrite);
-    if (_lastWord) _lastWord->heedOthers();
-    _lastWord.reset();
-    // Who ends a session and begins another one at once has the customer's windows go for a moment.
-    if (!file->hasValue(param::SessionSalt)) service::CustomersWindows::forgetFormer(std::chrono::seconds(5));
+    // Each session asks for itself.
+    if (!file->hasValue(param::SessionSalt)) consent::CustomersWord::forgetAll();
     copyParameters(*file);
     // With a lock: those who capture the screen or elevate read it on threads of their own.
     _params = std::make_unique<common::Params>();
@@ -141,7 +95,6 @@ void RemoteSession::run() {
 }
 
 void RemoteSession::launch() {
-    lookForRemoteUsers();
     // The former one goes first, or it would take away what the new one has just registered.
     _application.reset();
     _hasStopped = false;
@@ -152,8 +105,7 @@ void RemoteSession::launch() {
         surroundings::createServersLink(_host.logger, _host.scheduler, _host.platform,
                                         helper::ApplicationType::Attended),
         _params->getBool(param::Offline, false) ? service::SessionHost::CustomersAgent
-                                                : service::SessionHost::Agent,
-        _screen);
+                                                : service::SessionHost::Agent);
     _application->setDelegate(this);
     if (_application->start()) return;
     _host.logger.error("ServiceApplication init failed.");
@@ -170,7 +122,6 @@ void RemoteSession::end() {
     _host.logger.setSessionId({});
     _host.params.removeValue(param::SessionId);
     forget(_host.logger);
-    keepWord(true);
     _events.ended();
 }
 
@@ -181,8 +132,9 @@ void RemoteSession::giveUp() {
 
 void RemoteSession::forget(common::ILogger& logger) {
     common::SessionStore::remove();
-    if (const auto error = common::removeIntoSpare(text::toWide(common::sessionFile)))
-        logger.fatal("Failed to delete session params, error code: %s", error.message().c_str());
+    std::error_code error;
+    std::filesystem::remove(common::sessionFile, error);
+    if (error) logger.fatal("Failed to delete session params, error code: %s", error.message().c_str());
 }
 
 void RemoteSession::stop(StopType type) {
@@ -197,23 +149,13 @@ void RemoteSession::stop(StopType type) {
 
 void RemoteSession::stopForGood(StopType type, std::function<void()> done) {
     _isForGood = true;
-    if (!_application || _hasStopped) {
-        // Nobody comes back to what is open on the screen.
-        if (_application && type == StopType::CustomerClose) _application->giveUp();
-        return done();
-    }
+    if (!_application || _hasStopped) return done();
     _done = std::move(done);
     _application->stopSession(type);
 }
 
 void RemoteSession::release() {
     _isForGood = true;
-    const auto words = consent::CustomersWord::ofEverybody();
-    common::SessionStore store(_host.params, common::SessionStore::Content::Consent);
-    // Before this agent was installed, too.
-    if (consent::Answers(store.content(), false).hasRefused() ||
-        std::any_of(words.begin(), words.end(), [](const auto& word) { return word.hasRefusedAnybody(); }))
-        service::lastRefusal().set();
     _application.reset();
     _params.reset();
     if (_isOver) forget(_host.logger);

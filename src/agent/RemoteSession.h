@@ -5,14 +5,10 @@
 #include <string>
 #include <vector>
 
-#include "agent/LastWord.h"
 #include "application/IApplication.h"
-#include "common/events/EventBus.h"
-#include "common/events/SessionChangeEvent.h"
 #include "common/logging/Logger.h"
 #include "common/params/MainFile.h"
 #include "common/params/Params.h"
-#include "screen/input/InputHook.h"
 #include "session/ServiceApplication.h"
 #include "system/ComponentInfo.h"
 
@@ -58,17 +54,12 @@ public:
     // The same for an agent that ends: what follows is up to the next one. `done` is called once nothing of
     // the session is left to do.
     void stopForGood(StopType type, std::function<void()> done);
-    // One that is open for the technician alone. Nobody may be left soon who would do it.
-    void closeScreen() { _screen->close(); }
     // At last.
     void release();
     // Nobody goes on with the session then.
     static void forget(common::ILogger& logger);
 
 private:
-    void keepWord(bool hasEnded);
-    void keepTouch(std::uint64_t lastTouch);
-    void lookForRemoteUsers();
     void copyParameters(common::JsonFileParams& file) const;
     void run();
     void launch();
@@ -90,23 +81,7 @@ private:
 
     const Host _host;
     const Events _events;
-    // Keeps the module loaded, which would forget between two sessions when the customer has touched
-    // anything.
-    const CQDMTerminalInputHookHelper _hand{this};
-    // When they may have left a remote desktop. Before this process nobody has looked.
-    std::uint64_t _lastLeaving = GetTickCount64();
-    std::vector<std::wstring> _remoteUsers;
-    const boost::signals2::scoped_connection _closing =
-        common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
-            using Change = common::SessionChangeEvent;
-            if (event.change == Change::Locked || event.change == Change::SignedOut)
-                keepTouch(_hand.GetLastLocalTick());
-        });
-    // While there is no session.
-    std::unique_ptr<LastWord> _lastWord;
     std::unique_ptr<common::Params> _params;
-    const std::shared_ptr<service::LentScreen> _screen =
-        std::make_shared<service::LentScreen>(_host.queue, service::LentScreen::markFile());
     std::unique_ptr<service::ServiceApplication> _application;
     // It has let go of everything; the object waits to be released.
     bool _hasStopped = false;

@@ -234,14 +234,12 @@ void UnattendedApplication::quit(const StopReason& reason) {
     _needsUninstall = reason.uninstall;
     // A service removes its folder itself.
     _needsCleanup |= reason.cleanup && !_params.getBool(param::Service, false);
-    if (reason.uninstall) common::util::endUpdate();
     if (reason.notifyProcessChecker) {
         _ipcController->sendSync(ApplicationType::ProcessChecker, persistence::json_serialize(QuitRequest{
                                                                       reason.finalQuit, reason.uninstall}));
     }
     if (std::exchange(_isQuitting, true)) return;
     if (_link) _link->stop(reason.type);
-    if (reason.type == UnattendedStopReasonType::ProcessCheckerInitiatedStop) _session.closeScreen();
     _session.stopForGood(sessionReason(reason.type), [this] { push([this] { letGo(); }); });
     push([this] { letGo(); }, longestLeaveMs);
 }

@@ -24,6 +24,8 @@
 #include "system/ProgramStart.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
+#include "system/SignCertificate.h"
+#include "system/SignedProgram.h"
 #include "text/Quoting.h"
 #include "text/Random.h"
 #include "text/Text.h"
@@ -36,7 +38,6 @@ namespace fs = std::filesystem;
 
 // It can hold the PIN, which goes to no technician, as with all files of that kind.
 constexpr auto originFile = "origin.json";
-constexpr std::uintmax_t leastRoom = 1 << 20;
 // Whoever still copies is done by then.
 constexpr std::chrono::hours longestStart(1), longestAbsence(24);
 
@@ -116,17 +117,14 @@ fs::path findCopy(const IParams& download, const std::string& origin) {
     return {};
 }
 
-// Empty when there is no room for it, or another reason that `error` tells.
+// Empty for a reason that `error` tells.
 fs::path makeCopy(const fs::path& here, const std::string& params, const std::string& origin,
                   std::error_code& error) {
     fs::path base, folder;
     error = std::make_error_code(std::errc::no_space_on_device);
     if (util::createAppletTempFolder(base, folder) != util::AppletFolderResult::Created) return {};
     error = copyPrograms(here, folder);
-    // The session keeps there what its customer says.
-    const bool hasRoom = error || fs::space(folder, error).available >= leastRoom;
-    if (!error && hasRoom && write(folder / originFile, origin) && write(folder / sessionFile, params))
-        return folder;
+    if (!error && write(folder / originFile, origin) && write(folder / sessionFile, params)) return folder;
     if (!error) error = std::make_error_code(std::errc::no_space_on_device);
     util::deleteFolderTree(folder, nullptr);
     return {};
@@ -149,13 +147,18 @@ std::optional<int> runIn(const fs::path& folder, std::vector<std::string> argume
 
 std::error_code copyPrograms(const fs::path& here, const fs::path& folder) {
     std::error_code error, unknown;
+    const bool isForAll = util::isAmongPrograms(folder);
     for (const auto* const name : programs) {
         if (error || !fs::exists(fs::symlink_status(here / name, unknown))) continue;
+        const platform::TrustedFile program(here / name);
+        // Whoever calls because the disk is full has room for a link. Among the computer's programs, its user
+        // could go on to change what it leads to.
+        if (program && !isForAll && program.linkTo(folder / name)) continue;
+        if (program) fs::copy_file(program.path(), folder / name, error);
         // Without a program whose name somebody else has taken, a session would go on that nobody sees.
-        if (const platform::TrustedFile program(here / name); program)
-            fs::copy_file(program.path(), folder / name, error);
-        else
-            error = std::make_error_code(std::errc::permission_denied);
+        const bool isSafe =
+            !isForAll || (util::openToAll(folder / name) && util::hasOwnSigner(folder / name));
+        if (!program || (!error && !isSafe)) error = std::make_error_code(std::errc::permission_denied);
     }
     return error;
 }

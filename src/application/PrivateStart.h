@@ -19,7 +19,8 @@ namespace common {
 // The exit code of the launcher that has done its work there; nothing when this one can.
 std::optional<int> startInPrivateFolder(std::vector<std::string> arguments);
 
-// The client's own, and nothing that others have put in their place.
+// The client's own, and nothing that others have put in their place. Where the computer's programs are, they
+// are signed as this one is, and for everybody to run.
 std::error_code copyPrograms(const std::filesystem::path& from, const std::filesystem::path& to);
 // The same for one that is to be read. Empty, too, where a link stands in its place.
 std::string readTrusted(const std::filesystem::path& file);

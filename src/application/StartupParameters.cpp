@@ -16,7 +16,6 @@
 #include "deployment/Settings.h"
 #include "system/AgentPrograms.h"
 #include "system/Services.h"
-#include "system/SessionStore.h"
 #include "system/Sessions.h"
 #include "system/SystemInformation.h"
 #include "text/Random.h"
@@ -62,7 +61,6 @@ StartupParameters::StartupParameters(const std::vector<std::string>& arguments, 
     if (isFirstStart) {
         params->setValue(param::StartedBy, text::toUtf8(wts::GetServedUserName()));
         addMandatoryLayer();
-        SessionStore::keepRoom();
     }
     nameHost();
     addRegistryLayer();

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "common/Folders.h"
-#include "common/OwnFile.h"
 #include "common/params/MainFile.h"
 #include "common/params/MandatoryParams.h"
 #include "common/params/Parameters.h"
@@ -19,7 +18,6 @@
 #include "text/Text.h"
 
 using common::SessionChangeEvent;
-using common::util::Trial;
 using helper::ApplicationType;
 using namespace interprocess::ipcmessages;
 
@@ -70,22 +68,11 @@ ProcessCheckerApplication::ProcessCheckerApplication(Arguments arguments, common
 }
 
 ProcessCheckerApplication::~ProcessCheckerApplication() {
-    if (_uninstallNecessary && isService()) {
-        if (_isRemovalDecided) {
-            // A main process that has just begun has brought it again.
-            common::util::removeCredentialProvider(_params);
-            common::util::forgetAgent(_params);
-        } else {
-            common::util::removeStarts();
-            // Its service is being deleted already, and can't remove the folder.
-            if (isAgent()) common::util::cleanUpApplicationFiles(_params, true);
-        }
-        // Only agents come in packages, and they outlive a customer's session.
-        if (isAgent() && !_msiUninstall) common::util::removePackage(_params);
-    } else if (_uninstallNecessary) {
-        // A service may have come in its place.
-        common::util::unregisterRestartAfterReboot();
-    }
+    // Only agents come in packages, and they outlive a customer's session.
+    if (_uninstallNecessary && isService() && isAgent() && !_msiUninstall)
+        common::util::removePackage(_params);
+    // A service may have come in its place.
+    if (_uninstallNecessary && !isService()) common::util::unregisterRestartAfterReboot();
     if (!_isQuitting && !isSigningOut() && isRunning(_bundle.mainComponent())) {
         // Somebody has closed the watchdog alone. The client does not run without it.
         askUiToQuit();
@@ -96,7 +83,7 @@ ProcessCheckerApplication::~ProcessCheckerApplication() {
 }
 
 bool ProcessCheckerApplication::start() {
-    if (hasSessionEnded()) return false;
+    if (isOver()) return false;
 
     SetupCrashHandler(_params, "ProcessChecker");
     if (!isService() && !common::util::registerRestartAfterReboot(_params, _bundle.mainComponent().type)) {
@@ -207,39 +194,12 @@ void ProcessCheckerApplication::startMainApplication() {
 // Windows then starts the former programs. As long as a package is at work, it alone touches them.
 bool ProcessCheckerApplication::takeBackUpdate() {
     const auto folder = common::util::getModuleDirectory();
-    std::error_code ignored;
-    _isUpdateOnTrial = false;
-    if (!std::filesystem::exists(common::util::updateFolder(folder), ignored)) return false;
+    std::error_code unknown;
+    if (!std::filesystem::exists(common::util::updateFolder(folder), unknown)) return false;
     common::FileLock turn(text::toWide(common::util::packageLock(folder).string()));
-    const bool isAtWork = !turn.lock();
-    const auto trial = common::util::trialOf(folder);
-    _isUpdateOnTrial = isAtWork && trial != Trial::Over;
-    if (isAtWork) return false;
-    if (trial == Trial::First) removeCutOff();
-    // Also what a package has only unpacked.
-    if (!common::util::undoUpdate(folder) || trial == Trial::Over) return false;
+    if (!turn.lock() || !common::util::undoUpdate(folder)) return false;
     _logger.warning("An update was cut short, and the former programs come back");
     return true;
-}
-
-void ProcessCheckerApplication::removeCutOff() {
-    _logger.warning("The installation was cut off, so this agent removes itself");
-    handleCustomControlMessage(CustomControlMessage::UninstallYourself);
-}
-
-void ProcessCheckerApplication::onMainAnswered() {
-    _silence = 0;
-    if (!_isUpdateOnTrial) return;
-    const auto folder = common::util::getModuleDirectory();
-    common::FileLock turn(text::toWide(common::util::packageLock(folder).string()));
-    _isUpdateOnTrial = !turn.lock();
-    if (_isUpdateOnTrial) {
-        common::appendToOwnFile(common::util::proofOfUpdate(folder), {});
-    } else if (common::util::trialOf(folder) == Trial::First) {
-        removeCutOff();
-    } else {
-        common::util::settleUpdate(folder);
-    }
 }
 
 void ProcessCheckerApplication::waitForQuitApplicationWithTimeout(int seconds) {
@@ -308,8 +268,6 @@ void ProcessCheckerApplication::monitorProcesses() {
     const auto& main = _bundle.mainComponent();
     const auto& ui = _bundle.uiComponent();
     const bool isUiRunning = _uiEnd.isRunning(ui.processId) || isRunning(ui);
-    _logger.trace("process monitoring task _pauseChecking:%d _uiKeepAlive:%d isUiComponentRunning:%d",
-                  _pauseChecking, _uiKeepAlive, isUiRunning);
     if (_pauseChecking || !isThere) return;
     if (_mainEnd.isRunning(main.processId) || isRunning(main)) {
         if (!isUiRunning) keepUiRunning();
@@ -386,10 +344,14 @@ bool ProcessCheckerApplication::watchStopping(int polls) {
     return false;
 }
 
-bool ProcessCheckerApplication::hasSessionEnded() const {
+bool ProcessCheckerApplication::isOver() const {
+    std::error_code unknown;
     // An agent has sessions one after the other, and stays.
-    return !isAgent() && common::openMainFile(common::sessionFile, common::IParams::AccessLevel::ReadOnly)
-                             ->getBool(param::SessionEnded, false);
+    if (isAgent())
+        return std::filesystem::exists(common::util::removalMark(common::util::getModuleDirectory()),
+                                       unknown);
+    return common::openMainFile(common::sessionFile, common::IParams::AccessLevel::ReadOnly)
+        ->getBool(param::SessionEnded, false);
 }
 
 bool ProcessCheckerApplication::hasServiceCome() const {

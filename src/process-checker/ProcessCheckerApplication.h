@@ -32,19 +32,18 @@ class ProcessCheckerApplication final
 public:
     ProcessCheckerApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params,
                               helper::ApplicationBundle& bundle, QtCorePlatform& platform);
-    // Removes what would start the client again, if the main process has asked for it.
+    // Without a service, removes what would start the client again, if the main process has asked for it.
     ~ProcessCheckerApplication() override;
 
-    // False when the customer's session has ended for good: there is nothing to watch then.
+    // False when the customer's session has ended for good, or the agent is to go: there is nothing to watch
+    // then.
     bool start() override;
     void quit() override;
     // Asks the main process to end. After a final stop the watchdog quits as well.
     void stopProcesses(bool final);
-    // Otherwise whatever has ended the client is a mistake, or over soon, such as a shutdown that is called
-    // off. An agent's removal is left to do, too.
-    bool isDone() const { return _uninstallNecessary && !_isRemovalDecided; }
-    // The service then removes the agent from its next start on.
-    bool isRemovalDecided() const { return _isRemovalDecided; }
+    // The client is to be removed. Otherwise whatever has ended it is a mistake, or over soon, such as a
+    // shutdown that is called off.
+    bool isDone() const { return _uninstallNecessary; }
 
 private:
     using Machine = common::FiniteStateMachine<ProcessCheckerApplication, State, Event>;
@@ -87,7 +86,6 @@ private:
     void queueStart(const char* reason);
     void startMainApplication();
     bool takeBackUpdate();
-    void removeCutOff();
     // Reports the main process as stopped once it and the user interface have ended. What takes longer is
     // ended by force.
     void waitForQuitApplicationWithTimeout(int seconds);
@@ -105,13 +103,10 @@ private:
     void keepUiRunning();
     // Ends a main process that hangs.
     void watchSilence();
-    // It works, and so does the update that it may have come with.
-    void onMainAnswered();
     // Polls of a main process that may hang; true to go on.
     bool watchMediaCreation(int polls);
     bool watchStopping(int polls);
     bool watchRemoval(int polls);
-    // From then on it holds, also through a restart of the computer.
     void decideRemoval();
 
     void push(std::function<void()> task, Priority priority = Priority::Normal);
@@ -124,7 +119,7 @@ private:
         return !isService() && _lastSessionChange == common::SessionChangeEvent::SignedOut;
     }
     // As other processes have noted it by now.
-    bool hasSessionEnded() const;
+    bool isOver() const;
     bool hasServiceCome() const;
 
     common::Logger _logger;
@@ -147,8 +142,6 @@ private:
     // The next end of the main process is meant for good.
     bool _finalQuit = false;
     bool _uninstallNecessary = false;
-    // The service's next start removes the agent.
-    bool _isRemovalDecided = false;
     // The Windows installer is removing the client and looks after its own entry.
     bool _msiUninstall = false;
     common::SessionChangeEvent _lastSessionChange = common::SessionChangeEvent::None;
@@ -156,8 +149,6 @@ private:
     bool _isStartQueued = false;
     // For how many polls the main process has said nothing.
     int _silence = 0;
-    // Whether the main process has come with an update and not answered yet.
-    bool _isUpdateOnTrial = false;
     // Only the latest wait for an end counts, and only until the next start; so does an update's time limit.
     int _quitWait = 0;
     int _update = 0;

@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "common/Folders.h"
+#include "common/OwnFile.h"
 #include "common/logging/Masking.h"
 #include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
@@ -64,7 +65,7 @@ State ProcessCheckerApplication::OnApplicationStopped() {
                  _uninstallNecessary);
     // Who crashes, or has lost its link to us, can't say that it ends for good: its session is over, or a
     // service has come for it and waits for this end.
-    if (hasSessionEnded() || hasServiceCome()) _finalQuit = _uninstallNecessary = true;
+    if (isOver() || hasServiceCome()) _finalQuit = _uninstallNecessary = true;
     // Its link may be reported as lost much later, when the successor is running.
     const auto& main = _bundle.mainComponent();
     if (main.isConnected) _bundle.onIpcStateChanged(helper::toString(main.type), false);
@@ -230,36 +231,33 @@ void ProcessCheckerApplication::handleCustomControlMessage(CustomControlMessage 
             _msiUninstall = true;
             [[fallthrough]];
         case CustomControlMessage::UninstallYourself:
-            if (!isAgent()) return;
-            _uninstallNecessary = true;
+            // Who has opened the service while it was new can send this, too. Only an administrator makes
+            // the mark, and the remover does so first.
+            if (!isAgent() || !std::filesystem::exists(
+                                  common::util::removalMark(common::util::getModuleDirectory())))
+                return;
             decideRemoval();
             tellMain(CustomerUninstallRequest{}, false);
             repeat([this](int polls) { return watchRemoval(polls); }, removalPeriod);
     }
 }
 
+// From then on it holds, also through a restart of the computer.
 void ProcessCheckerApplication::decideRemoval() {
-    _isRemovalDecided =
-        isService() && isAgent() &&
-        common::util::decideRemoval(_params, text::toWide(_params.getValue(param::ServiceName)));
+    _uninstallNecessary = true;
+    if (isAgent()) common::appendToOwnFile(common::util::removalMark(common::util::getModuleDirectory()), {});
 }
 
-// Whoever has asked for it has been told that it goes on. So an agent that crashes or hangs meanwhile does
-// not stay: the next one hears of it, too.
+// Whoever has asked for it has been told that it goes on. So it does without an agent that crashes or hangs.
 bool ProcessCheckerApplication::watchRemoval(int polls) {
     if (_finalQuit) return false;
-    // One that ends at each start never hears of it.
-    if (polls > 3 * removalPolls) {
-        onQuitRequest({true, true});
-        return false;
-    }
-    if (polls % removalPolls == 0) {
-        _logger.warning("The main process does not remove itself, kill it.");
-        _bundle.killMainComponent();
-    } else {
+    if (polls < removalPolls) {
         tellMain(CustomerUninstallRequest{}, false);
+        return true;
     }
-    return true;
+    _logger.warning("The main process does not remove itself, kill it.");
+    _bundle.killMainComponent();
+    return false;
 }
 
 void ProcessCheckerApplication::onIpcListening(const std::string& ownName) {
@@ -285,7 +283,11 @@ void ProcessCheckerApplication::onIpcClientMessageReceived(const ApplicationType
 
 void ProcessCheckerApplication::addMessages() {
     const auto main = _bundle.mainComponent().type;
-    _messages.on<ProcessVersionResponse>(main, [this](const auto&) { onMainAnswered(); });
+    _messages.on<ProcessVersionResponse>(main, [this](const auto&) {
+        _silence = 0;
+        // It works, and so does the update that it may have come with.
+        if (isAgent()) common::util::settleUpdate(common::util::getModuleDirectory());
+    });
     _messages.on<MediaSessionCreating>(main, [this](const auto&) {
         _logger.info("Media session creating started.");
         push([this] { _machine.raiseEvent(Event::MediaCreating); });
@@ -303,8 +305,7 @@ void ProcessCheckerApplication::onQuitRequest(const QuitRequest& request) {
     // What is to be uninstalled is not started again, whatever the request says: its folder is being removed.
     // Nor is what has been stopped for good while the main process was about to ask for less.
     _finalQuit |= request.finalQuit || request.uninstallNecessary;
-    _uninstallNecessary |= request.uninstallNecessary;
-    if (_uninstallNecessary) decideRemoval();
+    if (request.uninstallNecessary) decideRemoval();
     _pauseChecking = true;
     _uiKeepAlive = false;
     _logger.trace("Handle<QuitRequest> _pauseChecking:%d _uiKeepAlive:%d", _pauseChecking, _uiKeepAlive);

@@ -112,17 +112,15 @@ int runAsService(const Watch& watch, const std::wstring& serviceName, Applicatio
         watch.params.setValue(param::ServiceName, text::toUtf8(actual));
         takeSession(watch.params);
         application = watch.createApplication();
-        // The session has ended, and nobody else is left who would remove the service.
-        if (!application) {
-            common::util::removeNeedlessService(actual);
-            return true;
+        if (application) {
+            watch.scheduler.run(watch.arguments);
+            const bool isDone = application->isDone();
+            application.reset();
+            // Windows starts it again.
+            if (!isDone) return false;
         }
-        watch.scheduler.run(watch.arguments);
-        const bool isDone = application->isDone(), isRemovalNext = application->isRemovalDecided();
-        application.reset();
-        if (isRemovalNext) common::util::endPrograms();
-        // Windows starts at once again what does not end as done.
-        return isDone || (isRemovalNext && !common::util::removeUsersFiles());
+        common::util::removeInstallation(watch.params, helper::isAgent(type));
+        return true;
     };
     const auto finish = [&] {
         if (application) application->stopProcesses(true);

@@ -1,29 +1,25 @@
 #include "process-checker/ServicePlace.h"
 
-#include <algorithm>
 #include <chrono>
+#include <fstream>
 #include <map>
 #include <string>
-#include <vector>
 
 #include "application/PrivateStart.h"
 #include "common/AtomicFile.h"
 #include "common/Folders.h"
 #include "common/OwnFile.h"
-#include "common/SlowQuestions.h"
 #include "common/params/JsonFileParams.h"
 #include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
-#include "consent/Answers.h"
 #include "session/ChatLog.h"
-#include "session/LentScreen.h"
 #include "system/AgentPrograms.h"
+#include "system/AppletFolder.h"
 #include "system/ConsoleUser.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
 #include "system/SessionStore.h"
 #include "system/Sessions.h"
-#include "system/SignCertificate.h"
 #include "system/UnreturnedItems.h"
 #include "system/UsersFolder.h"
 #include "text/Random.h"
@@ -37,8 +33,6 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr std::chrono::seconds longestReading(15);
-
 fs::path answersFile() {
     return SessionStore::fileOf(SessionStore::Content::Answers);
 }
@@ -51,17 +45,6 @@ bool write(const fs::path& path, const std::string& content) {
 bool isOld(const fs::path& folder) {
     std::error_code unknown;
     return fs::file_time_type::clock::now() - fs::last_write_time(folder, unknown) > std::chrono::hours(1);
-}
-
-// Everybody may run it, and only its owner write there.
-bool openToReaders(const fs::path& path) {
-    using fs::perms;
-    std::error_code error;
-    fs::permissions(
-        path,
-        perms::owner_all | perms::group_read | perms::group_exec | perms::others_read | perms::others_exec,
-        error);
-    return !error;
 }
 
 // What a service needs to begin, while the client that it is for still runs. Whose that is, its own file may
@@ -80,15 +63,10 @@ bool keepStart(const fs::path& folder) {
                .setValues(whose);
 }
 
-struct KeptFile {
-    fs::path path;
-    std::string content;
-    fs::file_time_type time;
-};
+using KeptFiles = std::map<fs::path, std::string>;
 
-// By where they lie in the folder, and the answers last: with them, all is there. Whose it is can lead the
-// system elsewhere, fill it, or never answer.
-std::vector<KeptFile> readSession(const fs::path& first, DWORD session, const std::wstring& name) {
+// By where they lie in the folder, as the user whose it is: they could lead the system elsewhere.
+KeptFiles readSession(const fs::path& first, DWORD session, const std::wstring& name) {
     constexpr std::size_t mostFiles = 100;
     const util::AsConsoleUser user(session);
     if (user.isMissing()) return {};
@@ -98,24 +76,18 @@ std::vector<KeptFile> readSession(const fs::path& first, DWORD session, const st
         for (int i = 0; i < 30 && !wts::FindProcessesByPath(program).empty(); ++i) Sleep(100);
         wts::KillProcessesByPath(program);
     }
-    std::vector<KeptFile> files;
+    KeptFiles files;
     std::error_code missing;
     const auto take = [&](const fs::path& path) {
-        if (!fs::is_regular_file(fs::symlink_status(path, missing))) return;
-        files.push_back(
-            {path.lexically_relative(first), readOwnFile(path), fs::last_write_time(path, missing)});
+        if (files.size() < mostFiles && fs::is_regular_file(fs::symlink_status(path, missing)))
+            files[path.lexically_relative(first)] = readOwnFile(path);
     };
+    for (const auto& file :
+         {fs::path(sessionFile), SessionStore::fileOf(SessionStore::Content::Chat), answersFile()})
+        take(first / file);
     const auto own = util::usersFoldersIn(first, name);
-    for (const auto& folder : {own.ofWindows, own.ofService}) {
-        for (const auto& file : fs::directory_iterator(folder, missing))
-            if (files.size() < mostFiles) take(file);
-    }
-    const auto answers = first / answersFile();
-    take(first / service::LentScreen::markFile().filename());
-    take(first / sessionFile);
-    take(first / SessionStore::fileOf(SessionStore::Content::Chat));
-    take(outdatedMarkOf(text::toWide(answers.string())));
-    take(answers);
+    for (const auto& folder : {own.ofWindows, own.ofService})
+        for (const auto& file : fs::directory_iterator(folder, missing)) take(file);
     return files;
 }
 
@@ -127,23 +99,20 @@ fs::path placeForService() {
     const auto services = util::agentsFolder().parent_path() / "Veyradesk Remote Support Sessions";
     std::error_code missing;
     fs::create_directory(services, missing);
-    openToReaders(services);
     // Of sessions whose end was cut off.
     for (const auto& folder : fs::directory_iterator(services, missing))
         if (isOld(folder) && !serviceutils::hasServiceOf(util::firstFolderOf(folder)))
             util::removeFolder(folder);
 
-    // Closed until all is there.
     const auto folder = services / util::generateRandomString(8);
-    const bool isMade = !util::createPrivateDirectory(folder) && !copyPrograms(here, folder);
-    const fs::directory_iterator files(folder, missing);
-    // Nobody can change them any more.
-    const bool isWhole = isMade && std::all_of(begin(files), end(files), [](const auto& file) {
-                             return openToReaders(file) && util::hasOwnSigner(file);
-                         });
-    if (isWhole && write(folder / util::firstFolderFile, here.string()) &&
-        openToReaders(folder / util::firstFolderFile) && keepStart(folder) && openToReaders(folder))
+    // Closed until all is there: whoever opens a copy while it is written could go on to change it.
+    const bool isWhole =
+        !util::createPrivateDirectory(folder) && !copyPrograms(here, folder) && keepStart(folder);
+    // The windows read it, too.
+    if (isWhole && std::ofstream(folder / util::firstFolderFile) << here.string() << std::flush) {
+        fs::permissions(folder, fs::perms(0755), missing);
         return folder;
+    }
     util::removeFolder(folder);
     return {};
 }
@@ -152,19 +121,14 @@ void takeSession(const IParams& params) {
     const auto first = util::firstFolderOf(), here = util::getModuleDirectory();
     std::error_code missing;
     if (first == here || fs::exists(here / answersFile(), missing)) return;
-    static SlowQuestions<std::vector<KeptFile>> questions;
     const auto session = static_cast<DWORD>(params.getInt(param::WtsStartingSessionId, 0));
     const auto user = params.getValue(param::WtsStartingUsername);
-    const auto read = [=] { return readSession(first, session, text::toWide(user)); };
-    for (const auto& file : questions.get(first.wstring(), {}, read, longestReading)) {
-        const auto path = here / file.path;
-        if (path.parent_path() != here) util::createPrivateDirectory(path.parent_path());
-        write(path, file.content);
-        fs::last_write_time(path, file.time, missing);
+    for (const auto& [path, content] : readSession(first, session, text::toWide(user))) {
+        if (path.has_parent_path()) util::createPrivateDirectory(here / path.parent_path());
+        write(here / path, content);
     }
     // The files were theirs, and could speak for another user.
     SessionStore answers(params, SessionStore::Content::Answers), chat(params, SessionStore::Content::Chat);
-    consent::Answers(answers.content(), true).keepOnly(user);
     service::ChatLog::giveTo(user, answers.content(), chat.content());
     for (const auto* const key :
          {UnreturnedItems::linesKey, UnreturnedItems::filesKey, UnreturnedItems::downloadsKey})

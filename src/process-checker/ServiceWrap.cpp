@@ -108,8 +108,6 @@ void ServiceWrap::work(DWORD count, LPWSTR* arguments) {
 
 DWORD ServiceWrap::controlHandler(DWORD control, DWORD eventType, void* data, void* context) {
     auto* const self = static_cast<ServiceWrap*>(context);
-    if (control >= SERVICE_CONTROL_USER && !common::serviceutils::takeOrder(self->_serviceName, control))
-        return ERROR_ACCESS_DENIED;
     const auto* const session = control == SERVICE_CONTROL_SESSIONCHANGE
                                     ? static_cast<const WTSSESSION_NOTIFICATION*>(data)
                                     : nullptr;

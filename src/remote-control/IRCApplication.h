@@ -18,8 +18,6 @@ public:
     using Application::Application;
 
     virtual void onIpcMessage(const std::string& json) = 0;
-    // Whether the technician's page is.
-    virtual bool isConnected() const = 0;
 };
 
 } // namespace rc

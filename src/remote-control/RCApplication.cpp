@@ -10,7 +10,6 @@
 #include "common/params/Parameters.h"
 #include "remote-control/InputReach.h"
 #include "remote-control/ScreenCapturerFactory.h"
-#include "screen/input/CustomersPlace.h"
 #include "screen/runtime/LogWriter.h"
 #include "surroundings/Surroundings.h"
 
@@ -413,11 +412,6 @@ void RCApplication::selectMonitor(std::int32_t id) {
     _channelQueue->push([this] { sendMonitorList(); });
 }
 
-// Their clicks go through to what it hides. So who touches the computer sees it as it is.
-bool RCApplication::isInCustomersWay(const RECT& painting) const {
-    return _hand.isInUse() || customersplace::isCoveredBy(painting);
-}
-
 void RCApplication::draw(const datachannel::DrawRectangle& rectangle) {
     if (!_whiteboard || !_whiteboard->isValid()) {
         _logger.trace("DrawRectangle message received, but board isn't initialized yet");
@@ -442,7 +436,8 @@ void RCApplication::draw(const datachannel::DrawRectangle& rectangle) {
         return;
     }
     const RECT place{area.left + x, area.top + y, area.left + x + width, area.top + y + height};
-    if (isInCustomersWay(place)) {
+    // Their clicks go through to what it hides. So who touches the computer sees it as it is.
+    if (_hand.isInUse()) {
         _whiteboard->clear();
         return;
     }
@@ -456,13 +451,12 @@ void RCApplication::draw(const datachannel::DrawRectangle& rectangle) {
     watchPainting();
 }
 
-// The customer may open a window there.
 void RCApplication::watchPainting() {
     constexpr std::int64_t lookMs = 200;
     if (std::exchange(_isPaintingWatched, true)) return;
     _queue->push(
         [this](bool& runAgain, std::uint32_t) {
-            if (_whiteboard && isInCustomersWay(_whiteboard->place())) _whiteboard->clear();
+            if (_whiteboard && _hand.isInUse()) _whiteboard->clear();
             runAgain = _isPaintingWatched =
                 _whiteboard && _whiteboard->place().left < _whiteboard->place().right;
         },

@@ -41,7 +41,6 @@ public:
 
     // IRCApplication
     void onIpcMessage(const std::string& json) override;
-    bool isConnected() const override { return _isConnected; }
 
     // common::Stoppable
     bool stop() override;
@@ -84,7 +83,6 @@ private:
     // What the technician's page asks for.
     void selectMonitor(std::int32_t id);
     void draw(const datachannel::DrawRectangle& rectangle);
-    bool isInCustomersWay(const RECT& painting) const;
     void watchPainting();
 
     void post(std::function<void()> work);

@@ -52,10 +52,7 @@ void ChatLog::load() {
     while (lines >> customer.start && lines.ignore() && std::getline(lines, customer.user))
         _customers.push_back(customer);
     // Nobody knows for whom the lines so far were.
-    const bool isLost = _customers.empty() && _answers.hasValue(common::SessionStore::lostKey);
-    const bool isUnclear = _customers.size() > 1 && _store.hasValue(common::SessionStore::lostKey);
-    if (isLost || isUnclear) _customers = {{0, "?"}};
-    _store.removeValue(common::SessionStore::lostKey);
+    if (_customers.empty() && _answers.hasValue(common::SessionStore::lostKey)) _customers = {{0, "?"}};
     rapidjson::Document readers;
     if (const auto known = _store.getValue(readersKey);
         !known.empty() && !persistence::readJson(known, readers))

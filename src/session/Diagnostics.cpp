@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <chrono>
 #include <csignal>
+#include <cstdlib>
 #include <optional>
 #include <sstream>
 #include <thread>
 
 #include <boost/algorithm/string.hpp>
 
+#include "common/Clock.h"
 #include "common/Constants.h"
 #include "common/Folders.h"
 #include "common/logging/Masking.h"
@@ -73,13 +75,16 @@ void Diagnostics::onSessionControllerChatMessage(const std::string& text, bool h
     _logger.debug(
         "diagnostics request received: '%s'",
         holdsSecret ? ("/diag set_param " + arguments[1] + " " + common::maskedValue).c_str() : text.c_str());
-    for (const auto* const commands : {&_listed, &_unlisted}) {
+    for (const auto* const commands : {&_listed, &_unlisted, &_crashes}) {
         const auto command = commands->find(arguments[0]);
         if (command == commands->end()) continue;
-        if (_rights.may(consent::Right::Change)) return command->second(arguments);
-        _logger.warning("This is refused: the customer does not allow it now");
+        const bool isAllowed = _rights.may(consent::Right::Change);
+        if (isAllowed && (commands != &_crashes || isCrashDue())) return command->second(arguments);
+        const std::string why =
+            isAllowed ? "one crash a minute is enough" : "the customer does not allow it now";
+        _logger.warning("This is refused: %s", why.c_str());
         // As a command, which the customer's windows leave out.
-        return reply(std::string(prefix) + arguments[0] + " refused, the customer does not allow it now");
+        return reply(std::string(prefix) + arguments[0] + " refused, " + why);
     }
     _logger.debug("unknown command: '%s'", arguments[0].c_str());
 }
@@ -87,6 +92,12 @@ void Diagnostics::onSessionControllerChatMessage(const std::string& text, bool h
 // An agent's processes go on, and write down what the next technician does.
 void Diagnostics::onSessionControllerDone(const common::AttendedStopReason&) {
     if (_formerLogLevel) useLogLevel(*_formerLogLevel);
+}
+
+bool Diagnostics::isCrashDue() {
+    const auto now = static_cast<int>(common::util::getCurrentTimeMillis() / 1000);
+    if (std::abs(now - _params.getInt(param::LastPlayedCrash, 0)) < 60) return false;
+    return _params.setValue(param::LastPlayedCrash, std::to_string(now));
 }
 
 void Diagnostics::addListed() {
@@ -177,19 +188,19 @@ void Diagnostics::addSimulations() {
     const auto simulateInRemoteControl = [this](DiagCommand command) {
         return [this, command](const Arguments&) { _toRemoteControl(command); };
     };
-    _unlisted["sim_crash_service"] = [this](const auto&) {
+    _crashes["sim_crash_service"] = [this](const auto&) {
         _logger.info("simulate crash");
         std::raise(SIGSEGV);
     };
     const auto crashWindows = crash(ApplicationType::AttendedUi);
-    _unlisted["sim_crash_ui"] = crashWindows;
-    _unlisted["sim_crash_pc"] = crash(ApplicationType::ProcessChecker);
-    _unlisted["sim_crash_rc"] = simulateInRemoteControl({SimulateCrash{}});
+    _crashes["sim_crash_ui"] = crashWindows;
+    _crashes["sim_crash_pc"] = crash(ApplicationType::ProcessChecker);
+    _crashes["sim_crash_rc"] = simulateInRemoteControl({SimulateCrash{}});
     // The logger process looks for the words.
-    _unlisted["sim_crash_logger"] = [this](const auto&) {
+    _crashes["sim_crash_logger"] = [this](const auto&) {
         _logger.debug("LOGGERPROCESS: SIMULATE LOGGER PROCESS CRASH");
     };
-    _unlisted["enable_chat"] = [this, crashWindows](const auto& arguments) {
+    _crashes["enable_chat"] = [this, crashWindows](const auto& arguments) {
         _params.setBool(param::ChatEnabled, true);
         // They come back with the chat.
         crashWindows(arguments);
@@ -210,10 +221,7 @@ void Diagnostics::addSimulations() {
             return reply("Missing argument: time in seconds for how long the applet needs to be stuck");
         const auto seconds = toInt(arguments[1]);
         if (!seconds) return reply("sim_mainthread_stuck, unable to parse");
-        // Nobody could pause it meanwhile.
-        _rights.set(consent::Obstacle::Leaving, true);
         std::this_thread::sleep_for(std::chrono::seconds(*seconds));
-        _rights.heed();
     };
 }
 

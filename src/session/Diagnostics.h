@@ -38,6 +38,8 @@ private:
     void onSessionControllerChatMessage(const std::string& text, bool history) override;
     void onSessionControllerDone(const common::AttendedStopReason&) override;
 
+    // At most once a minute, whichever process asks.
+    bool isCrashDue();
     void addListed();
     void addSimulations();
     void addMedia();
@@ -60,10 +62,10 @@ private:
     const RemoteControlRouter _toRemoteControl;
     common::Logger _logger{"Diagnostics"};
     std::optional<std::int32_t> _formerLogLevel;
-    // "help" shows the first. The others have something fail or crash, so they take the right that ends with
-    // each question too.
-    Commands _listed;
-    Commands _unlisted;
+    // "help" shows the first. The others have something fail, so they take the right that ends with each
+    // question too. The last ones have a process crash, and whoever does so all the time would keep the
+    // customer from their buttons.
+    Commands _listed, _unlisted, _crashes;
 };
 
 } // namespace solvane::service

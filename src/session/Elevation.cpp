@@ -20,7 +20,6 @@
 namespace solvane::service {
 
 using common::AppHandlerExitCode;
-using consent::Question;
 
 namespace {
 
@@ -75,7 +74,6 @@ void Elevation::onSessionControllerServiceModeRequest(const std::string& user, c
     if (!_guesses.isOneWaiting()) {
         // One prompt is enough for the customer.
         if (_isUnderWay) return sendWaitingForUacIfEnabled();
-        if (!_rights.require(Question::Elevation)) return _session.sendServiceStatus(ElevationFailed{true});
     } else if (password.empty()) {
         return;
     }
@@ -235,7 +233,6 @@ void Elevation::onLauncherEnded() {
             return _session.sendServiceStatus(ElevationStarted{});
         case AppHandlerExitCode::UACDeclined:
             _logger.info("%s", start.outcomes->declined);
-            _rights.hear(Question::Elevation, consent::Answer::No);
             _session.sendServiceStatus(ElevationFailed{true});
             break;
         default:

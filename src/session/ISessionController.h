@@ -126,17 +126,15 @@ public:
     // For a user interface that has just come: the chat so far, and what it is still to ask the customer.
     virtual void sendChatHistory() = 0;
 
-    // Somebody else of this process has a question, too: see onSessionControllerMayAskCustomer.
-    virtual void askCustomer() = 0;
     // The customer's answers.
-    virtual void remoteControlAnswered() = 0;
+    virtual void remoteControlAnswered(bool isDeclined, bool hasTimedOut) = 0;
     virtual void clipboardChanged(const std::string& text) = 0;
     virtual void forcePaste() = 0;
-    virtual void customerScreenShareStateChanged(interprocess::ipcmessages::ScreenShare change) = 0;
+    virtual void customerScreenShareStateChanged(const interprocess::ipcmessages::ScreenShare& change) = 0;
 
     // Files. What the customer chooses or takes while nobody helps waits for the technician.
     virtual void requestFileBrowserPermission() = 0;
-    virtual void filesAnswered() = 0;
+    virtual void filesAnswered(bool isAllowed) = 0;
     virtual void requestFileSend(const std::string& path, const std::string& recipient) = 0;
     virtual void cancelFileSend(const std::string& guid) = 0;
     virtual void requestFileDownload(const std::string& guid, const std::string& path, bool mayReplace,

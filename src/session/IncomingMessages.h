@@ -59,8 +59,7 @@ private:
     void addSessionEvents();
     void addRemoteAccessEvents();
     // Who has picked the session up, or taken it over.
-    void setHelper(const flatbuffers::String* name);
-    void help(const std::string& technician);
+    void setTechnician(const std::string& name);
     void setHelping(bool isHelping, bool isHistory);
     void setTechnicianShows(bool doesShow);
     // What the customer is told of it holds.

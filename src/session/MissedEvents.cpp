@@ -102,7 +102,7 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
     const std::vector<const SessionEventPayload*> missed(accepted.missed_events()->begin(),
                                                          accepted.missed_events()->end());
     const bool isTraced = _logger.level() <= common::ILogger::Level::Trace;
-    bool isThoughtPaused = false, isOnHold = false;
+    bool isThoughtPaused = false;
     std::string helper;
     for (const auto* event : missed) {
         if (isTraced) {
@@ -110,10 +110,6 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
                           flatbuffers::GetCstring(event->id()));
         }
         if (const auto* const name = helperOf(*event)) helper = beginningOf(name);
-        if (event->event_type() == SessionEvent::PutOnTechnicalHold) isOnHold = true;
-        if (event->event_type() == SessionEvent::PickedUp ||
-            event->event_type() == SessionEvent::ReturnedFromTechnicalHold)
-            isOnHold = false;
         const auto* const access = event->event_as<RemoteAccessEventPayload>();
         if (!access) continue;
         setRemoteAccess(*access);
@@ -125,13 +121,7 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
     if (end != missed.end()) return onSessionEvent(**end, false);
     _session.onPauseKnown(isThoughtPaused);
 
-    // Only on hold may a colleague have asked since.
-    if (!helper.empty() && (!isOnHold || helper != _rights.technician())) {
-        help(helper);
-    } else if (_rights.latest(consent::Question::Control) == consent::Answer::No) {
-        // The process before this one may not have come to it.
-        _session.remoteControlAnswered();
-    }
+    if (!helper.empty()) setTechnician(helper);
     for (const auto* event : eventsToReplay(missed, _params.getLastEventId())) onSessionEvent(*event, true);
     _params.setLastEventId(missed.empty() ? std::string() : beginningOf(missed.back()->id()));
     _session.startRemoteControl();

@@ -50,7 +50,7 @@ std::filesystem::path markOfRestart() {
 
 RebootController::RebootController(interprocess::IIpcController& ipcController, ISessionController& session,
                                    const consent::TechnicianRights& rights, common::IParams& params)
-    : _ipcController(ipcController), _session(session), _rights(rights), _params(params) {
+    : _ipcController(ipcController), _session(session), _rights(rights), _params(params), _starter(params) {
     _ipcController.addObserver(this);
     _session.addObserver(this);
     // The user interface, which could tell it, is ended by the same restart.
@@ -123,7 +123,7 @@ void RebootController::onIpcClientConnected(const std::string& name) {
 // waits. What is on it may be for another user than who is there.
 void RebootController::openChatPage() {
     const auto url = _params.chatUrl();
-    if (!_params.isRebooted() || url.empty() || !_rights.isOnlyCustomer()) return;
+    if (!_params.isRebooted() || url.empty() || !_starter.isStarter(_rights.customer())) return;
     // The address is the customer's key to the session, and whoever helps sees the screen.
     if (_params.hasChat()) return _params.setRebooted(false);
     const auto shown = common::maskUrl(url);

@@ -8,6 +8,7 @@
 #include "consent/TechnicianRights.h"
 #include "interprocess/IIpcController.h"
 #include "session/ISessionController.h"
+#include "system/HelperParams.h"
 
 namespace solvane::service {
 
@@ -41,6 +42,7 @@ private:
     ISessionController& _session;
     const consent::TechnicianRights& _rights;
     common::RebootParams _params;
+    const helper::HelperParams _starter;
     common::Logger _logger{"RebootController"};
     common::events::IEventBus::Connection _sessionChanges;
     bool _isConnected = false;

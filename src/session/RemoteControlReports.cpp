@@ -3,8 +3,6 @@
 #include "common/params/Parameters.h"
 #include "session/CtrlAltDel.h"
 #include "session/ServiceApplication.h"
-#include "system/SessionProcesses.h"
-#include "system/Sessions.h"
 
 namespace solvane::service {
 
@@ -18,8 +16,6 @@ using namespace std::chrono_literals;
 // From here on restarting has proved to be no help.
 constexpr int uselessRestarts = 10;
 constexpr std::int64_t endOfSessionMs = 1000;
-// The system's page covers "Pause" and "End". Whoever has closed it gets the time to click them.
-constexpr auto ctrlAltDelRest = 10s;
 
 } // namespace
 
@@ -42,21 +38,8 @@ void ServiceApplication::addRemoteControlReports() {
             return _logger.warning("Got CtrlAltDel request while not in service mode!");
         }
         // It takes a program's whole life. Once more, while that lasts, would be the same.
-        const bool isUnderWay = _ctrlAltDel.valid() && _ctrlAltDel.wait_for(0s) != std::future_status::ready;
-        const auto now = std::chrono::steady_clock::now();
-        if (isUnderWay || (now < _nextCtrlAltDel && !_customersWindows.isUserAway())) return;
-        _nextCtrlAltDel = now + ctrlAltDelRest;
+        if (_ctrlAltDel.valid() && _ctrlAltDel.wait_for(0s) != std::future_status::ready) return;
         _ctrlAltDel = std::async(std::launch::async, injectCtrlAltDel, std::cref(_params), true);
-        _taskQueue->push(
-            [this](bool& runAgain, std::uint32_t) {
-                using namespace common::wts;
-                // Who locks the screen there has gone.
-                runAgain = !_customersWindows.isUserAway() &&
-                           (_ctrlAltDel.wait_for(0s) != std::future_status::ready ||
-                            FindProcessInSession(GetServedSession(), L"LogonUI.exe") != noProcess);
-                if (runAgain) _nextCtrlAltDel = std::chrono::steady_clock::now() + ctrlAltDelRest;
-            },
-            1000);
     });
     _messages.on<ScreenBlankingResult>(remoteControl, [this](const ScreenBlankingResult& result) {
         _session.sendScreenBlankingResult(result.blanked);
@@ -99,7 +82,6 @@ void ServiceApplication::onDisplayChanged(const DisplayChanged& change) {
                       monitor.right, monitor.bottom, monitor.top);
     }
     _displayChange = change;
-    _loginController.setPageThere(_remoteControl && _remoteControl->isConnected());
     if (!monitors.empty()) {
         _params.setValue(param::SelectedMonitorId,
                          std::to_string(monitors.size() == 1 ? monitors.front().id : change.allMonitorId));
@@ -111,12 +93,12 @@ void ServiceApplication::onIpcClientConnected(const std::string& name) {
     // A new one does not know yet what is shown.
     if (name == helper::toString(ApplicationType::AttendedUi)) {
         _ipcController->send(ApplicationType::AttendedUi, persistence::json_serialize(_displayChange));
-        _customersWindows.setLinked(true);
+        _customersWindows.onLinkChanged();
     }
 }
 
 void ServiceApplication::onIpcLinkLost(const std::string& name) {
-    if (name == helper::toString(ApplicationType::AttendedUi)) _customersWindows.setLinked(false);
+    if (name == helper::toString(ApplicationType::AttendedUi)) _customersWindows.onLinkChanged();
 }
 
 } // namespace solvane::service

@@ -26,8 +26,6 @@
 
 namespace solvane::service {
 
-using consent::CustomersWord;
-using consent::No;
 using consent::Obstacle;
 using helper::ApplicationType;
 using namespace interprocess::ipcmessages;
@@ -45,9 +43,7 @@ std::string withForwardSlashes(const std::filesystem::path& path) {
 constexpr std::int64_t longestTimeUnwatchedMs = 20'000, longestTimeUnwatchedOfUserMs = 5000;
 constexpr std::int64_t longestFarewellMs = 20'000;
 constexpr auto longestReading = std::chrono::seconds(30);
-constexpr std::int64_t statusCheckMs = 200, nextClientMs = 500, otherClientMs = 2000;
-// The process checker that had started the last process, if that has come to no end of its own.
-constexpr char watcherKey[] = "Watcher";
+constexpr std::int64_t statusCheckMs = 200, nextClientMs = 500;
 
 // Whether the customer has to read of any.
 bool tellLostFiles(ChatLog& chat) {
@@ -82,14 +78,6 @@ bool hasAnotherCome(const std::set<std::filesystem::path>& former) {
     return !std::includes(former.begin(), former.end(), others.begin(), others.end());
 }
 
-// New ones come by themselves.
-void endHangingWindows() {
-    const auto program = helper::getApplicationPath(ApplicationType::AttendedUi);
-    for (const auto process : common::wts::FindProcessesByPath(program)) {
-        if (!common::util::isDebugged(process)) common::wts::KillProcessAsync(process);
-    }
-}
-
 } // namespace
 
 ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskScheduler& scheduler,
@@ -97,7 +85,7 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
                                        const std::shared_ptr<extension::EventLoopEnvironment>& environment,
                                        common::ISafeStore& safeStore,
                                        std::unique_ptr<common::IConnectionController> connectionController,
-                                       SessionHost host, std::shared_ptr<LentScreen> screen)
+                                       SessionHost host)
     : Application(std::move(arguments), params),
       _scheduler(scheduler),
       _platform(platform),
@@ -106,10 +94,7 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _diagnosedParams(params),
       _answers(params, common::SessionStore::Content::Answers),
       _chat(params, common::SessionStore::Content::Chat),
-      _consent(_sessionParams.hasCustomer()
-                   ? nullptr
-                   : std::make_unique<common::SessionStore>(params, common::SessionStore::Content::Consent)),
-      _rights(_consent ? _consent->content() : _answers.content(), _sessionParams.hasCustomer()),
+      _rights(_answers.content(), _sessionParams.hasCustomer()),
       _ipcController(createIpcController(scheduler, &platform, helper::toString(ApplicationType::Attended))),
       _processManager(interprocess::IProcessManager::create(*_ipcController, params, scheduler)),
       _fileManager(_sessionParams.getFileTransferUrl(), platform, scheduler),
@@ -117,17 +102,14 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
                _chat.content(), *_ipcController, _fileManager),
       _logSender(*environment, params, scheduler.createTaskQueue("DirectFoundationLogSender")),
       _rcController(_session, [this](const IpcMessage& message) { sendToRemoteControl(message); }),
-      _customersWindows(
-          _rights, _sessionParams.hasCustomer(), *_taskQueue, CustomersWindows::signFile(),
-          [this] { _session.stopSession(common::AttendedStopReasonType::CustomerClose); }, endHangingWindows),
+      _customersWindows(_rights, *_taskQueue),
       _uiController(*_ipcController, _session, _rights, platform.getProxyAuthenticator()->connectivity()),
       _diagnostics(_session, _rights, _diagnosedParams, *_ipcController, _fileManager,
                    [this](const IpcMessage& message) { sendToRemoteControl(message); }),
       _elevation(_session, _rights, params, scheduler, [this] { return _unattendedInstaller.isUnderWay(); }),
       _systemInfo(scheduler.createTaskQueue("SystemInfo"), _session, _rights),
       _rebootController(*_ipcController, _session, _rights, params),
-      _screen(screen ? std::move(screen) : std::make_shared<LentScreen>(*_taskQueue, LentScreen::markFile())),
-      _loginController(_session, _rights, safeStore, _answers.content(), params, *_screen, scheduler),
+      _loginController(_session, _rights, safeStore, params, scheduler),
       _unattendedInstaller(_session, _rights, *_ipcController, params, _answers.content(), platform,
                            scheduler, [this] { return _elevation.isUnderWay(); }),
       _clientDesktop(_session),
@@ -189,12 +171,8 @@ void ServiceApplication::setProxyHandlers(network::INetworkConnectivity& ownConn
 
 void ServiceApplication::addMessages() {
     constexpr auto ui = ApplicationType::AttendedUi;
-    _messages.on<QuestionsOnScreen>(ui, [this](const QuestionsOnScreen& questions) {
-        _customersWindows.hearQuestions(questions.areOpen, questions.since);
-        // The one whether the session is to end follows a click.
-        _rights.heed();
-    });
-    _messages.on<ProcessVersionResponse>(ui, [this](const auto&) { _customersWindows.hear(); });
+    _messages.on<QuestionsOnScreen>(
+        ui, [this](const QuestionsOnScreen& questions) { _customersWindows.onQuestions(questions.areOpen); });
     _messages.on<SetTextClipboardResponse>(ui, [this](const SetTextClipboardResponse& answer) {
         if (answer.forcePaste) _session.forcePaste();
     });
@@ -226,48 +204,18 @@ void ServiceApplication::takeLeave(bool hasSession) {
 }
 
 bool ServiceApplication::start() {
-    // Whoever came next would count as who has begun the session, and find no "no" of the one before.
-    if (!common::SessionStore::keepRoom() || !CustomersWord().keepRoom()) {
-        _logger.error("The disk has no room for what the customer will say");
-        return false;
-    }
     if (!_ipcController->start()) _logger.error("unable to start ipc server");
     _ipcController->addObserver(this);
     _ipcController->connectToService(helper::toString(ApplicationType::ProcessChecker), {});
     const auto processChecker = static_cast<DWORD>(_params.getInt(param::ParentProcessId, 0));
     if (processChecker != 0 && !_processCheckerEnd.follow(processChecker)) onProcessCheckerLost();
-    // What has been said while this process came.
-    _rights.heed();
-    auto& store = _answers.content();
-    const auto watcher = std::to_string(processChecker);
-    const auto former = store.getValue(watcherKey);
-    if (!former.empty() && former != watcher) {
-        // The computer may have signed the customer in again by itself, and nobody be there to be silent.
-        _rights.distrustSilence();
-        // All its programs have been ended at once, without a word: whoever has done that may have meant a
-        // no.
-        if (!_sessionParams.isService()) _rights.doubt();
-    }
-    store.setValue(watcherKey, watcher);
-
-    if (_sessionParams.hasCustomer() && !isWanted()) {
-        _logger.info("The customer may not have begun this session: whoever comes needs a yes");
-        _rights.welcomeNobody();
-    }
-    // At an agent's, whoever is there when a session begins.
-    if (!_sessionParams.isSessionFromUA()) {
-        // Where a helped user's files have come along, only the process checker knows whose they are.
-        const auto user = _params.getValue(param::WtsStartingUsername);
-        _rights.setFirstCustomer(user.empty() ? _params.getValue(param::StartedBy) : user);
-    }
-
     // Whatever else stands in the file is no way back: the service is asked for one.
     const bool hasSession =
         common::isServiceAddress(_sessionParams.getWebsocketUrl()) && !_sessionParams.getSessionId().empty();
     if (_rights.stands(Obstacle::Ended)) {
         takeLeave(hasSession);
     } else if (hasSession) {
-        beginSession();
+        _session.startSession();
     } else {
         initSession();
     }
@@ -292,50 +240,9 @@ void ServiceApplication::initSession() {
             if (status != created) return onNoSession();
             _sessionParams.setWebsocketUrl(websocketUrl);
             _sessionParams.setSessionId(sessionId);
-            beginSession();
+            _session.startSession();
         });
     if (!isRequested) onNoSession();
-}
-
-void ServiceApplication::beginSession() {
-    if (_sessionParams.hasCustomer() && isAlone()) {
-        _taskQueue->push([this](bool& runAgain, std::uint32_t) { runAgain = isAlone(); }, otherClientMs);
-    }
-    _session.startSession();
-}
-
-// A technician who has worked here may have left a program that begins one when they are to go.
-bool ServiceApplication::isWanted() {
-    if (!_rights.isNew()) return true;
-    const auto hasRefused = [](const std::filesystem::path& agent) {
-        const auto said = consent::Noes::in(agent).lastToAnybody();
-        return said && consent::Noes::Time::clock::now() - *said < consent::longestRest;
-    };
-    const auto found = common::util::findAgents();
-    helper::Paths agents(found.begin(), found.end());
-    // Who has ended a session here, and types the next key, wants that one.
-    agents.erase(common::util::getModuleDirectory());
-    return !_customersWindows.isUserAway() && !lastRefusal().isYoungerThan(consent::longestRest) &&
-           helper::findAnswering(agents, hasRefused).empty();
-}
-
-// Where there is another client, its customer may have stopped a technician there, who could come here next,
-// and a technician at work there may have begun this one.
-bool ServiceApplication::isAlone() {
-    const auto hasSession = [](const std::filesystem::path& folder) {
-        // Nobody else reads a service's file.
-        std::error_code unknown;
-        if (exists(folder / common::sessionFile, unknown) && !std::ifstream(folder / common::sessionFile))
-            return true;
-        // A download that has been clicked again only waits for its turn.
-        return exists(folder / common::util::getAppDataFolder().filename(), unknown) &&
-               common::openMainFile(folder / common::sessionFile, common::IParams::AccessLevel::ReadOnly)
-                   ->hasValue(param::SessionId);
-    };
-    if (helper::findAnswering(helper::findNeighbours(), hasSession).empty()) return true;
-    _logger.info("Another client is at work here: whoever comes needs a yes");
-    _rights.welcomeNobody();
-    return false;
 }
 
 // Started again, it would fail again, for ever. The customer reads why, and closes the client.
@@ -382,7 +289,6 @@ void ServiceApplication::createRemoteControlApplication() {
     if (_isQuitting) return;
     // The former one goes first: two would share a screen and a window class.
     _remoteControl = nullptr;
-    _loginController.setPageThere(false);
     _remoteControl = std::make_shared<rc::RCApplication>(_arguments, _scheduler, _diagnosedParams, _rights);
     _remoteControl->setDelegate(this);
     if (!_remoteControl->start()) {
@@ -406,14 +312,7 @@ void ServiceApplication::sendMessage(ApplicationType from, ApplicationType to, c
 }
 
 // The goodbye may take its time. Nothing is shown meanwhile.
-void ServiceApplication::onSessionControllerStopping(const StopReason& reason) {
-    using Type = common::AttendedStopReasonType;
-    _answers.content().removeValue(watcherKey);
-    // The computer may sign the customer in again by itself.
-    if (_sessionParams.hasCustomer() &&
-        (reason.type == Type::SignOut || reason.type == Type::CustomerReboot ||
-         reason.type == Type::AgentRebootRequest || reason.type == Type::ProcessCheckerInitiatedStop))
-        _rights.distrustSilence();
+void ServiceApplication::onSessionControllerStopping(const StopReason&) {
     endRemoteControl();
 }
 
@@ -451,15 +350,11 @@ void ServiceApplication::onSessionControllerDone(const StopReason& reason) {
 
 void ServiceApplication::quit(StopReason reason) {
     using Type = common::AttendedStopReasonType;
-    // Who signs out has clicked elsewhere, and who has just allowed the client more rights sees it go on.
-    const bool hasLeft = reason.type == Type::SignOut || reason.type == Type::CustomerReboot;
-    if (!hasLeft) _customersWindows.heedLostClicks();
-    if (hasLeft || reason.type == Type::RestartAsService) _customersWindows.forget();
     // The goodbye has taken seconds, in which the customer could still say no to a restart. The next process
     // goes on, or takes its leave.
     _rights.heed();
-    const bool isDoubted = _rights.isRefused() || _rights.stands(Obstacle::Asked) ||
-                           _rights.stands(Obstacle::QuestionOpen) || _rights.stands(Obstacle::Leaving);
+    const bool isDoubted =
+        _rights.isRefused() || _rights.stands(Obstacle::Asked) || _rights.stands(Obstacle::QuestionOpen);
     if (reason.type == common::AttendedStopReasonType::AgentRebootRequest && isDoubted)
         reason = StopReason(common::AttendedStopReasonType::RcFailed);
     const auto* const name = common::toString(reason.type);
@@ -489,7 +384,6 @@ void ServiceApplication::finish(const StopReason& reason) {
     _logger.debug("Finish task queue");
     const bool isRestarting =
         reason.type == common::AttendedStopReasonType::AgentRebootRequest && _rebootController.reboot();
-    if (isRestarting) _loginController.onRestart();
     _fileManager.stop();
     _session.stop();
     if (_initializer) _initializer->stop();
@@ -504,7 +398,7 @@ void ServiceApplication::finish(const StopReason& reason) {
         _needsCleanup = true;
         _params.setBool(param::SessionEnded, true);
         common::SessionStore::remove();
-        for (const auto& word : CustomersWord::ofEverybody()) word.forget();
+        consent::CustomersWord::forgetAll();
     }
     _scheduler.stop();
 }
@@ -514,10 +408,7 @@ void ServiceApplication::tellAgent(const StopReason& reason, bool isRestarting) 
     delegate()->applicationStopped();
     if (reason.type == common::AttendedStopReasonType::RestartAsService)
         return delegate()->applicationReplaced();
-    if (reason.uninstallNecessary) {
-        _rights.withdrawQuestion();
-        return delegate()->applicationFinished();
-    }
+    if (reason.uninstallNecessary) return delegate()->applicationFinished();
     // A restart that did not come about must not leave a computer whose session never ends.
     const bool hasFailed = reason.type == common::AttendedStopReasonType::AgentRebootRequest && !isRestarting;
     if (!reason.finalQuit || hasFailed) delegate()->applicationRestartNeeded();

@@ -17,7 +17,6 @@
 #include "session/Diagnostics.h"
 #include "session/DirectFoundationLogSender.h"
 #include "session/Elevation.h"
-#include "session/LentScreen.h"
 #include "session/LoginController.h"
 #include "session/Obedience.h"
 #include "session/RcController.h"
@@ -53,12 +52,11 @@ public:
                        const std::shared_ptr<extension::EventLoopEnvironment>& environment,
                        common::ISafeStore& safeStore,
                        std::unique_ptr<common::IConnectionController> connectionController,
-                       SessionHost host = SessionHost::Own, std::shared_ptr<LentScreen> screen = nullptr);
+                       SessionHost host = SessionHost::Own);
     ~ServiceApplication() override;
 
     // Goes on with the session that the parameters name, or asks for the one that the PIN opens.
     bool start() override;
-    void finishStopping() override { _screen->finish(); }
     void onLocalSocketMessage(const std::string& error) override;
     // For the agent, which hears of the end through its delegate.
     void stopSession(common::AttendedStopReasonType type) { _session.stopSession(type); }
@@ -86,9 +84,6 @@ private:
     void onFatalError(interprocess::ipcmessages::FatalError error);
     void onDisplayChanged(const interprocess::ipcmessages::DisplayChanged& change);
     void initSession();
-    void beginSession();
-    bool isWanted();
-    bool isAlone();
     void onNoSession();
     void createRemoteControlApplication();
     void sendToRemoteControl(const IpcMessage& message);
@@ -119,8 +114,6 @@ private:
     // With what a technician has set to find a fault. Nobody else sees that.
     common::ProcessParams _diagnosedParams;
     common::SessionStore _answers, _chat;
-    // An agent's is there for the next session, too.
-    std::unique_ptr<common::SessionStore> _consent;
     consent::TechnicianRights _rights;
     const std::unique_ptr<interprocess::IIpcController> _ipcController;
     const std::unique_ptr<interprocess::IProcessManager> _processManager;
@@ -138,11 +131,8 @@ private:
     Diagnostics _diagnostics;
     Elevation _elevation;
     std::future<bool> _ctrlAltDel;
-    std::chrono::steady_clock::time_point _nextCtrlAltDel;
     SystemInfo _systemInfo;
     RebootController _rebootController;
-    // That of an agent outlives the session.
-    const std::shared_ptr<LentScreen> _screen;
     LoginController _loginController;
     UnattendedInstaller _unattendedInstaller;
     ClientDesktop _clientDesktop;

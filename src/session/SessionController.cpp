@@ -55,7 +55,6 @@ SessionController::SessionController(common::ITaskScheduler& scheduler,
     _rights.set(Obstacle::TechnicianShows, _params.getAgentScreenShareStarted());
     _isOver = _rights.stands(Obstacle::Ended);
     _isPauseTold = _rights.stands(Obstacle::Paused);
-    _isRefusalTold = _rights.stands(Obstacle::Declined);
     _pauses.set(PauseReason::PermissionQuestion, _rights.stands(Obstacle::QuestionOpen));
     _rightsChanges = _rights.onChange([this] { onRightsChanged(); });
 }

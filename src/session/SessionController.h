@@ -69,13 +69,12 @@ public:
     void sendChatMessageToUi(const std::string& text, const std::string& messageId, std::int64_t time,
                              MessageSource source, const std::string& sender, bool history) override;
     void sendChatHistory() override { post(Event::SendChatHistory); }
-    void askCustomer() override;
-    void remoteControlAnswered() override;
+    void remoteControlAnswered(bool isDeclined, bool hasTimedOut) override;
     void clipboardChanged(const std::string& text) override;
     void forcePaste() override { post(Event::ForcePaste); }
-    void customerScreenShareStateChanged(interprocess::ipcmessages::ScreenShare change) override;
+    void customerScreenShareStateChanged(const interprocess::ipcmessages::ScreenShare& change) override;
     void requestFileBrowserPermission() override { post(Event::FileBrowserPermissionRequest); }
-    void filesAnswered() override { post(Event::FileBrowserPermissionResponse); }
+    void filesAnswered(bool isAllowed) override { post(Event::FileBrowserPermissionResponse, isAllowed); }
     void requestFileSend(const std::string& path, const std::string& recipient) override {
         post(Event::FileSendRequest, path, recipient);
     }
@@ -126,8 +125,10 @@ public:
     int link() const { return _link; }
     // A new one for each link. It reads on its start who shows a screen, so it comes after the news of that.
     void startRemoteControl();
+    // Whether this one may, also in the place of a former question.
+    void askCustomer(const std::string& technician);
     // A technician is there without having waited for the former answer.
-    void forgetPermissionAnswer() { _controlAnswer = {}; }
+    void forgetPermissionAnswer() { _permissionAnswer = {}; }
     // The chat says so as soon as it is true.
     void accessBegins(bool isHistory);
     // What a colleague may have sent on hold is not let in with the one who comes back.
@@ -144,7 +145,6 @@ private:
     using Clock = std::chrono::steady_clock;
     using LogonState = LogonScreen::State;
     using Obstacle = consent::Obstacle;
-    using Question = consent::Question;
     using PauseReason = RemoteControlPauses::Reason;
 
     // SessionStates.cpp: the table, and the session's life.
@@ -188,7 +188,6 @@ private:
     State stopSystemInfoPolling();
     State onServiceStatus(ServiceStatus status);
     State onUnheardServiceStatus(ServiceStatus status);
-    bool isPauseOn() const;
     State onScreenShare();
     State onScreenBlanked(bool isBlanked);
     State onFatalError(interprocess::ipcmessages::FatalError error);
@@ -201,7 +200,7 @@ private:
     // SessionFiles.cpp
     State askForFiles();
     State declineFiles();
-    State onFilesAnswer();
+    State onFilesAnswer(bool isAllowed);
     void sayFilesAnswer();
     State prepareFile(std::string path, std::string recipient);
     State offerFile(common::FileTransferInfo info);
@@ -266,14 +265,13 @@ private:
     bool _isPauseTold = false;
     // The customer has ended it, also by a word to the process before this one.
     bool _isOver = false;
-    // Whether the service has to hear it, until it has it for certain: a link may die with what was sent
-    // last.
+    // Until the service has it for certain: a link may die with what was sent last.
     struct {
-        bool isDue = false;
+        Bytes message;
         std::optional<Clock::time_point> sent;
-    } _controlAnswer;
-    // Somebody's no, also to the process before this one, is the last that the technician has heard.
-    bool _isRefusalTold = false;
+    } _permissionAnswer;
+    // This one waits for the customer's answer.
+    std::optional<std::string> _filesAskedFor;
     bool _isSignalledByOthers = false;
     bool _isFileAnswerUnsaid = false;
     std::string _proxy;

@@ -35,19 +35,19 @@ void IncomingMessages::addSessionEvents() {
         // An old one says nothing of a question that is still open.
         if (!isHistory) {
             _session.forgetPermissionAnswer();
-            setHelper(event.technician_name());
+            const auto name = beginningOf(event.technician_name());
+            setTechnician(name);
+            // A yes to who has asked is none to them.
+            if (_rights.stands(Obstacle::Asked) && _rights.asker() != name) _session.askCustomer(name);
         }
         setHelping(true, isHistory);
     });
     events.on<PutOnTechnicalHold>(
         [this](const auto&, const auto&, bool isHistory) { setHelping(false, isHistory); });
-    events.on<ReturnedFromTechnicalHold>([this](const auto&, const auto&, bool isHistory) {
-        // A yes to a colleague who has asked meanwhile is none to them.
-        if (!isHistory && !_rights.technician().empty()) help(_rights.technician());
-        setHelping(true, isHistory);
-    });
+    events.on<ReturnedFromTechnicalHold>(
+        [this](const auto&, const auto&, bool isHistory) { setHelping(true, isHistory); });
     events.on<Transferred>([this](const Transferred& event, const auto&, bool isHistory) {
-        if (!isHistory) setHelper(event.technician_name());
+        if (!isHistory) setTechnician(beginningOf(event.technician_name()));
     });
     events.on<Ended>([this](const Ended& event, const auto&, bool) {
         _session.post(Event::Ended, event.reason());
@@ -98,28 +98,18 @@ void IncomingMessages::addRemoteAccessEvents() {
     events.on<Resumed>([this](const auto&, bool) { _logger.info("SolvaneProtocol - Resumed!- Active"); });
 }
 
-void IncomingMessages::setHelper(const flatbuffers::String* name) {
-    if (!name) return;
-    const auto former = _rights.technician(), asker = _rights.asker();
-    help(beginningOf(name));
+void IncomingMessages::setTechnician(const std::string& name) {
+    const auto former = _rights.technician();
+    _rights.setTechnician(name);
+    if (former.empty() || former == _rights.technician()) return;
+    // A yes to the former one is none to them.
+    if (_rights.stands(Obstacle::Asked)) _session.askCustomer(name);
     // The page of another one may still be connected, and would show what this one is allowed to see.
-    const auto isOther = [&](const std::string& before) {
-        return !before.empty() && before != _rights.technician();
-    };
-    if (isOther(former) || (isOther(asker) && asker != consent::TechnicianRights::unnamed))
-        _session.notify(&Client::onSessionControllerRemoteControlRequested);
-}
-
-void IncomingMessages::help(const std::string& technician) {
-    // What has been answered for another one is not told any more.
-    if (technician != _rights.asker()) _session.forgetPermissionAnswer();
-    _rights.setTechnician(technician);
-    // They would wait for a picture, and can ask again.
-    if (_rights.latest(consent::Question::Control) == consent::Answer::No) _session.remoteControlAnswered();
+    _session.notify(&Client::onSessionControllerRemoteControlRequested);
 }
 
 void IncomingMessages::setHelping(bool isHelping, bool isHistory) {
-    if (isHelping && _rights.technician().empty()) help({});
+    if (isHelping && _rights.technician().empty()) _rights.setTechnician({});
     if (isHelping) _session.dropSignalsOfOthers();
     _rights.set(Obstacle::NobodyHelps, !isHelping);
     const auto event = isHelping ? Event::PickedUp : Event::Hold;

@@ -19,8 +19,10 @@ SessionController::State SessionController::askForFiles() {
         return relay(ComposeFileBrowserPermission(FileBrowserPermissionState::Granted));
     if (_logonScreen.isUserAway()) return declineFiles();
     send(ComposeFileBrowserPermission(FileBrowserPermissionState::Asking));
-    if (!_rights.require(Question::Files)) return onFilesAnswer();
-    askCustomer();
+    if (std::exchange(_filesAskedFor, _rights.technician()) == _rights.technician()) return _machine.state();
+    notify(&Client::onSessionControllerFileBrowserPermissionRequest);
+    // Whoever asks once more has the new answer.
+    _rights.set(Obstacle::FilesNotAllowed, true);
     return _machine.state();
 }
 
@@ -29,7 +31,9 @@ SessionController::State SessionController::declineFiles() {
     return relay(ComposeFileBrowserPermission(FileBrowserPermissionState::Declined));
 }
 
-SessionController::State SessionController::onFilesAnswer() {
+SessionController::State SessionController::onFilesAnswer(bool isAllowed) {
+    const auto technician = std::exchange(_filesAskedFor, std::nullopt);
+    _rights.set(Obstacle::FilesNotAllowed, !isAllowed || technician != _rights.technician());
     _isFileAnswerUnsaid = true;
     if (_isAccepted) sayFilesAnswer();
     return _machine.state();
@@ -84,11 +88,9 @@ SessionController::State SessionController::offerFile(common::FileTransferInfo i
 }
 
 SessionController::State SessionController::cancelFile(std::string guid) {
-    if (!_files.cancel(guid)) return _machine.state();
-    // Who has been stopped would fetch it again, or the next one. The windows have written it down.
-    _rights.heed();
-    _rights.say(consent::No::ToFiles);
-    return _params.hasCustomer() ? onFilesAnswer() : _machine.state();
+    // Who has been stopped would fetch it again, or the next one.
+    if (_files.cancel(guid) && _params.hasCustomer()) return onFilesAnswer(false);
+    return _machine.state();
 }
 
 SessionController::State SessionController::downloadFile(std::string guid, IFileManager::Place place) {

@@ -12,7 +12,6 @@ using namespace common::metrics;
 using namespace interprocess::ipcmessages;
 using namespace messagecomposer;
 using Client = ISessionControllerClient;
-using consent::Answer;
 using consent::Right;
 
 namespace {
@@ -24,10 +23,6 @@ constexpr const char* nameOf(const service::ServiceStatus& status) {
     constexpr const char* names[] = {"CredentialsNeeded", "WaitingForCustomerToAcceptUAC", "ElevationStarted",
                                      "ElevationFailed", "AlreadyElevated"};
     return names[status.index()];
-}
-
-const char* nameOf(Answer answer) {
-    return answer == Answer::Silence ? "nouser" : answer == Answer::Yes ? "accepted" : "denied";
 }
 
 const char* nameOf(CredentialsReason reason) {
@@ -88,7 +83,10 @@ SessionController::State SessionController::showChatMessage(ChatLog::ChatMessage
 
 SessionController::State SessionController::showHistory() {
     _chat.sendHistory(_rights.customer());
-    askCustomer();
+    // What others have not answered, they can't answer any more.
+    if (_rights.stands(Obstacle::Asked)) askCustomer(_rights.asker());
+    if (_filesAskedFor) notify(&Client::onSessionControllerFileBrowserPermissionRequest);
+    notify(&Client::onSessionControllerMayAskCustomer);
     if (_machine.state() == State::Halted) askForPassword();
     return _machine.state();
 }
@@ -133,37 +131,24 @@ void SessionController::onRejected() {
 
 // -- The customer's answers
 
-// One question at a time, until it is answered: one that others could replace could never be. The windows
-// close it after a while if its technician has handed over.
-void SessionController::askCustomer() {
-    if (_rights.stands(Obstacle::QuestionOpen) || _rights.stands(Obstacle::Leaving) ||
-        _rights.stands(Obstacle::Ended) || _logonScreen.isUserAway())
-        return;
-    if (_rights.isAsked(Question::Control)) {
-        notify(&Client::onSessionControllerRemoteControlPermissionRequest, _rights.asker());
-    } else if (_rights.isAsked(Question::Files) && !_rights.stands(Obstacle::NobodyHelps)) {
-        notify(&Client::onSessionControllerFileBrowserPermissionRequest);
-    } else if (_rights.may(Right::AskCustomer)) {
-        notify(&Client::onSessionControllerMayAskCustomer);
-    }
+void SessionController::askCustomer(const std::string& technician) {
+    _rights.ask(technician);
+    notify(&Client::onSessionControllerRemoteControlPermissionRequest, technician);
 }
 
-void SessionController::remoteControlAnswered() {
-    const auto* const result = nameOf(_rights.latest(Question::Control));
+void SessionController::remoteControlAnswered(bool isDeclined, bool hasTimedOut) {
+    const auto* const result = hasTimedOut ? "nouser" : isDeclined ? "denied" : "accepted";
     report(tags::healthSessionRemoteControlPermissionResponse,
            {{"result", result}, {"logonstate", toString(_logonScreen.state())}});
     _logger.debug("requestStartSession %s", result);
-    _controlAnswer = {true, std::nullopt};
-    _isRefusalTold = _rights.latest(Question::Control) == Answer::No;
+    _permissionAnswer = {ComposeRemoteControlPermissionResponse(isDeclined, hasTimedOut), std::nullopt};
     if (_isAccepted) sendPermissionAnswer();
 }
 
 void SessionController::sendPermissionAnswer() {
-    const auto answer = _rights.latest(Question::Control);
-    // The customer may have been asked anew while the link was away.
-    if (!_controlAnswer.isDue || answer == Answer::Open || answer == Answer::None) return;
-    _controlAnswer.sent = Clock::now();
-    send(ComposeRemoteControlPermissionResponse(answer == Answer::No, answer == Answer::Silence));
+    if (_permissionAnswer.message.empty()) return;
+    _permissionAnswer.sent = Clock::now();
+    send(_permissionAnswer.message);
 }
 
 void SessionController::clipboardChanged(const std::string& text) {
@@ -176,28 +161,17 @@ SessionController::State SessionController::onForcePaste() {
 }
 
 // At once: a technician's click that waits already would meet the button that ends the pause.
-void SessionController::customerScreenShareStateChanged(ScreenShare change) {
-    if (change.state == ScreenShareState::CustomerPaused) _rights.say(consent::No::Paused);
-    if (change.state == ScreenShareState::CustomerResumed)
-        _rights.resume(change.lastPause, change.technician);
-}
-
-// Sharing goes on when somebody may see the screen again: the chat then says who.
-bool SessionController::isPauseOn() const {
-    // Also for who comes to an agent's after a no while nobody is there who could go on.
-    const bool isDeclined = _rights.stands(Obstacle::Declined);
-    return _rights.stands(Obstacle::Paused) || (isDeclined && !_params.hasCustomer()) ||
-           (_isPauseTold && (isDeclined || _rights.stands(Obstacle::Asked)));
+void SessionController::customerScreenShareStateChanged(const ScreenShare& change) {
+    if (change.state == ScreenShareState::CustomerPaused) _rights.set(Obstacle::Paused, true);
+    if (change.state == ScreenShareState::CustomerResumed) _rights.resume();
 }
 
 void SessionController::onPauseKnown(bool isPaused) {
-    _isPauseTold = isPaused || _rights.stands(Obstacle::Paused);
     // The customer has gone on while the link was away. A pause is repeated by each pick-up.
-    if (_isPauseTold && !isPauseOn()) onScreenShare();
+    if (isPaused && !_rights.stands(Obstacle::Paused)) sendScreenShareCommand(false);
 }
 
 SessionController::State SessionController::onScreenShare() {
-    _isPauseTold = isPauseOn();
     sendScreenShareCommand(_isPauseTold);
     return _machine.state();
 }
@@ -211,16 +185,13 @@ void SessionController::sendScreenShareCommand(bool isPaused) {
 
 void SessionController::onRightsChanged() {
     _chat.setCustomer(_rights.customer());
-    askCustomer();
-    // Without windows there may be one.
-    if (_pauses.set(PauseReason::PermissionQuestion,
-                    _rights.stands(Obstacle::QuestionOpen) || _rights.stands(Obstacle::NoWindows)))
+    if (_pauses.set(PauseReason::PermissionQuestion, _rights.stands(Obstacle::QuestionOpen)))
         sendRemoteControlState();
-    if (isPauseOn() != _isPauseTold) _machine.raiseEvent(Event::CustomerScreenShareStateChanged);
+    const bool isPaused = _rights.stands(Obstacle::Paused);
+    if (std::exchange(_isPauseTold, isPaused) != isPaused)
+        _machine.raiseEvent(Event::CustomerScreenShareStateChanged);
     _files.onRightsChanged();
     _taskQueue->push([this] { tellAccess(); }, longestForLinesMs);
-    // Another user of the computer, who has allowed it, is back.
-    if (_isRefusalTold && _rights.latest(Question::Control) == Answer::Yes) remoteControlAnswered();
     // Whoever has heard of it.
     if (_rights.stands(Obstacle::Ended) && !std::exchange(_isOver, true))
         stopSession(StopType::CustomerClose);

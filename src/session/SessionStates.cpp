@@ -171,9 +171,9 @@ void SessionController::endChecks() {
     _files.onLinkLost();
     _unreturnedLines.keep();
     _chat.keep();
-    auto& sent = _controlAnswer.sent;
+    auto& sent = _permissionAnswer.sent;
     // So long after the answer, a heartbeat came back that had been sent behind it.
-    if (sent && _lastHeartbeat - *sent > std::chrono::milliseconds(heartbeatPeriodMs)) _controlAnswer = {};
+    if (sent && _lastHeartbeat - *sent > std::chrono::milliseconds(heartbeatPeriodMs)) _permissionAnswer = {};
     sent.reset();
 }
 
@@ -248,15 +248,12 @@ SessionController::State SessionController::askForRemoteControl(std::string tech
     _logger.info("RemoteControl permission request. Actual logon state: %s", toString(_logonScreen.state()));
     report(tags::healthSessionRemoteControlPermissionRequest);
     forgetPermissionAnswer();
-    _isRefusalTold = false;
-    // Who helps asks for themselves, whatever name they take.
-    _rights.setAsker(_rights.stands(Obstacle::NobodyHelps) ? technician : _rights.technician());
-    if (_logonScreen.isUserAway() && _rights.passUnasked()) {
+    if (_logonScreen.isUserAway()) {
         send(ComposeRemoteControlPermissionResponse(true, true));
         return _machine.state();
     }
-    // The customer is asked as soon as the rights have changed.
-    if (!_rights.require(Question::Control)) remoteControlAnswered();
+    // Who asks again changes nothing: the customer could never click on what always comes anew.
+    if (!_rights.stands(Obstacle::Asked) || _rights.asker() != technician) askCustomer(technician);
     return _machine.state();
 }
 

@@ -13,7 +13,7 @@
 
 namespace solvane::service {
 
-using consent::Question;
+using consent::Obstacle;
 using helper::ApplicationType;
 using namespace interprocess::ipcmessages;
 
@@ -34,9 +34,6 @@ constexpr common::SystemMessage hindranceMessages[] = {
 };
 static_assert(std::size(hindranceMessages) == static_cast<std::size_t>(network::Hindrance::SupportKey) + 1);
 
-// What is new in the customer's windows is there at once, if nothing holds it up.
-constexpr int signsToShow = 2;
-
 } // namespace
 
 UiController::UiController(interprocess::IIpcController& ipcController, ISessionController& session,
@@ -45,32 +42,20 @@ UiController::UiController(interprocess::IIpcController& ipcController, ISession
     : _ipcController(ipcController), _session(session), _rights(rights), _way(std::move(way)) {
     constexpr auto ui = ApplicationType::AttendedUi;
     _messages.on<CustomerCloseRequest>(ui, [this](const CustomerCloseRequest& request) {
-        if (!request.logoff) _rights.say(consent::No::Ended);
+        if (!request.logoff) _rights.set(Obstacle::Ended, true);
     });
     _messages.on<RemoteControlPermissionResponse>(ui, [this](const RemoteControlPermissionResponse& answer) {
-        const bool isAnswered = _rights.hear(Question::Control, answer);
-        // A no may have been for a colleague who has gone again.
-        const bool isTheirs = !answer.decline || _rights.latest(Question::Control) == consent::Answer::No;
-        if (isAnswered && isTheirs) _session.remoteControlAnswered();
+        if (!_controlQuestion.takes(answer)) return;
+        _rights.answer(!answer.decline);
+        if (!answer.decline && !answer.timeout) _rights.set(Obstacle::Paused, false);
+        _session.remoteControlAnswered(answer.decline, answer.timeout);
     });
     _messages.on<FileBrowserPermissionResponse>(ui, [this](const FileBrowserPermissionResponse& answer) {
-        if (_rights.hear(Question::Files, answer)) _session.filesAnswered();
+        if (_filesQuestion.takes(answer)) _session.filesAnswered(!answer.decline);
     });
     _messages.on<ScreenShare>(ui, [this](const ScreenShare& change) {
         _logger.info("Customer screen status changed, state: %s", toString(change.state));
-        _click = change.click.value_or(0);
         _session.customerScreenShareStateChanged(change);
-        // Also when that has changed nothing: a later pause may still stand.
-        tellAccess();
-    });
-    _messages.on<AccessShown>(ui, [this](const AccessShown& access) {
-        if (access.number < _opened) return;
-        _opened = 0;
-        _rights.set(consent::Obstacle::Unseen, false);
-    });
-    // One a second, from the windows whatever else waits for them.
-    _messages.on<ProcessVersionResponse>(ui, [this](const auto&) {
-        if (_opened != 0 && ++_signs >= signsToShow) _rights.set(consent::Obstacle::Unseen, true);
     });
     _messages.on<FileSendRequest>(ui, [this](const FileSendRequest& request) {
         _logger.info("Customer's file send request accepted. Attempting to send file to agent...");
@@ -142,18 +127,18 @@ void UiController::tellConnection() {
 
 void UiController::onSessionControllerRemoteControlPermissionRequest(const std::string& technician) {
     _logger.debug("Sending request for remote control permission");
-    ask(RemoteControlPermissionRequest{technician, _rights.show(Question::Control)});
+    ask(RemoteControlPermissionRequest{technician, _controlQuestion.ask()});
 }
 
 void UiController::onSessionControllerFileBrowserPermissionRequest() {
     _logger.debug("Sending file browser permission request.");
-    ask(FileBrowserPermissionRequest{_rights.technician(), _rights.show(Question::Files)});
+    ask(FileBrowserPermissionRequest{_rights.technician(), _filesQuestion.ask()});
 }
 
 // The session asks again when a user interface comes. Until then the technician may have to sign in. The
 // windows say when the question is closed.
 void UiController::ask(const IpcMessage& question) {
-    if (sendIfThere(question)) _rights.set(consent::Obstacle::QuestionOpen, true);
+    if (sendIfThere(question)) _rights.set(Obstacle::QuestionOpen, true);
 }
 
 void UiController::onSessionControllerOpenWebsite(const std::string& browser, const std::string& url) {
@@ -170,36 +155,20 @@ void UiController::onSessionControllerClipboardSyncToggled(bool isEnabled) {
     tellClipboard();
 }
 
-// The right to ask is the least of all: without it there is nothing that could be paused. Who is on hold, or
-// has handed over, comes back whenever they like.
+// The right to ask is the least of all: without it there is nothing that could be paused. Who is on hold
+// comes back whenever they like.
 void UiController::tellAccess() {
-    using consent::Obstacle;
     using consent::Right;
-    // Before anybody has come, and after the session, there is nobody to be let in.
-    const bool isSession = !_isOver && !_rights.asker().empty();
-    // "Resume" beside that question would only look as if it answered it.
-    const bool isPaused = isSession && _rights.stands(Obstacle::Paused) && !_rights.isAskedToResume();
-    const bool isLetIn = _rights.mayWithout(Obstacle::NobodyHelps, Right::AskCustomer);
-    const bool isThere = isSession && !_rights.technician().empty() && !_rights.stands(Obstacle::Ended) &&
-                         (isLetIn || _rights.isAnybodyLetIn());
+    // Before anybody has come, and after the session, there is nobody to be paused.
+    const bool isSession = !_isOver && !_rights.technician().empty() && !_rights.stands(Obstacle::Ended);
     TechnicianAccess access;
-    access.isThere = isPaused || isThere;
+    access.isPaused = isSession && _rights.stands(Obstacle::Paused);
+    access.isThere =
+        access.isPaused || (isSession && _rights.mayWithout(Obstacle::NobodyHelps, Right::AskCustomer));
     access.seesScreen = _rights.mayWithout(Obstacle::Paused, Right::SeeScreen);
-    access.isPaused = isPaused;
-    access.isRefused = !_rights.isSilenceYes();
-    access.isKeptOut = !isLetIn && access.isRefused;
-    access.isAnswerDue =
-        _rights.isAsked(consent::Question::Control) || _rights.isAsked(consent::Question::Files);
-    access.technician = _rights.asker();
-    access.recipient = _rights.recipient();
-    access.number = ++_access;
-    access.click = _click;
-    const bool isTold = sendIfThere(access);
-    // What is new in it counts once the customer can read it. Who comes and goes meanwhile gains no time.
-    const int allowed = isTold && isThere ? (access.seesScreen ? 2 : 1) : 0;
-    if (allowed <= std::exchange(_allowed, allowed)) return;
-    if (_opened == 0) _signs = 0;
-    _opened = access.number;
+    access.isRefused = _rights.stands(Obstacle::Declined);
+    access.technician = _rights.technician();
+    sendIfThere(access);
 }
 
 void UiController::followClipboard() {
@@ -224,8 +193,6 @@ void UiController::onIpcClientConnected(const std::string& name) {
     using namespace common::metrics;
     _metrics.report({tags::healthUiConnected, {{names::version, common::clientVersion}}});
     tellConnection();
-    _click = 0;
-    _allowed = 0;
     tellAccess();
     _isClipboardToldShared.reset();
     tellClipboard();

@@ -4,6 +4,7 @@
 
 #include "common/logging/Logger.h"
 #include "common/logging/MetricsCollector.h"
+#include "consent/CustomerQuestion.h"
 #include "consent/TechnicianRights.h"
 #include "interprocess/IIpcController.h"
 #include "interprocess/IpcMessageHandlers.h"
@@ -55,6 +56,7 @@ private:
     common::Logger _logger{"UiController"};
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
     interprocess::IpcMessageHandlers _messages;
+    consent::CustomerQuestion _controlQuestion, _filesQuestion;
     // Nothing before there is a session that could be lost.
     std::optional<Connection> _connection;
     const std::shared_ptr<const network::INetworkConnectivity> _way;
@@ -62,16 +64,6 @@ private:
     network::Hindrance _hindrance = network::Hindrance::None;
     // Since when the technician may have what the customer copies, while they may.
     std::optional<std::int64_t> _clipboardOpened;
-    // What the windows were last told of the technician's access. How much that allows: also to see the
-    // screen.
-    std::int64_t _access = 0;
-    int _allowed = 0;
-    // The last that allowed more than the one before it, until they have shown it.
-    std::int64_t _opened = 0;
-    // Of life, since the first of those that they have not shown.
-    int _signs = 0;
-    // Their last click on the pause that was heard.
-    std::int64_t _click = 0;
     // The customer still reads that files are lost.
     bool _isOver = false;
     // As the technician wants it, and as the user interface was told; nothing before that.

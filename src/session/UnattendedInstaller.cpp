@@ -15,6 +15,7 @@
 #include "system/AgentPrograms.h"
 #include "system/Cleanup.h"
 #include "system/Commands.h"
+#include "system/HelperParams.h"
 #include "system/ProcessState.h"
 #include "system/SessionProcesses.h"
 #include "system/Sessions.h"
@@ -28,7 +29,6 @@
 
 namespace solvane::service {
 
-using consent::Question;
 using helper::ApplicationType;
 using SolvaneProtocol::UnattendedInstallState;
 
@@ -39,10 +39,8 @@ constexpr char agentsKey[] = "AgentsBefore", installerKey[] = "AgentInstaller";
 
 std::int64_t countAgents() {
     const auto agents = common::util::findAgents();
-    return std::count_if(agents.begin(), agents.end(), [](const auto& folder) {
-        return !common::util::findAgentsService(folder).empty() &&
-               common::util::trialOf(folder) != common::util::Trial::First;
-    });
+    return std::count_if(agents.begin(), agents.end(),
+                         [](const auto& folder) { return !common::util::findAgentsService(folder).empty(); });
 }
 
 // Other users of the computer can't put anything into it. What was fetched before has served.
@@ -106,7 +104,6 @@ void UnattendedInstaller::onSessionControllerConnected(const std::string&, std::
     _installer = std::make_shared<common::ScopedHandle>(
         OpenProcess(SYNCHRONIZE | PROCESS_QUERY_LIMITED_INFORMATION, FALSE, id));
     if (!_installerEnd.follow(id)) onInstallerEnded();
-    // A no that was said meanwhile.
     heedRefusal();
 }
 
@@ -114,8 +111,7 @@ void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std:
                                                                       const std::string& arguments) {
     // One question is enough, and one installer: it may wait for an administrator's consent.
     if (_isUnderWay) return;
-    if (_isElevating() || !_rights.require(Question::UnattendedAccess))
-        return _session.sendUnattendedInstallStatus(UnattendedInstallState::Failed);
+    if (_isElevating()) return _session.sendUnattendedInstallStatus(UnattendedInstallState::Failed);
     _isUnderWay = true;
     // Of what the servers say only this: whose the agent is to be is for the client to say.
     const auto settings =
@@ -129,7 +125,7 @@ void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std:
                  common::maskUrl(url).c_str(),
                  common::util::maskedCommand(L"installer " + request.arguments).c_str());
     _request = std::move(request);
-    _session.askCustomer();
+    onSessionControllerMayAskCustomer();
 }
 
 // Until there are windows the technician may have to sign in. They say when the question is closed.
@@ -140,15 +136,15 @@ void UnattendedInstaller::onSessionControllerMayAskCustomer() {
         _request.reset();
         return onEnd("Only an administrator can allow it here");
     }
-    const interprocess::ipcmessages::UnattendedPermissionRequest question{
-        _rights.technician(), _rights.show(Question::UnattendedAccess)};
+    const interprocess::ipcmessages::UnattendedPermissionRequest question{_rights.technician(),
+                                                                          _question.ask()};
     if (_ipcController.sendSync(ApplicationType::AttendedUi, persistence::json_serialize(question)))
         _rights.set(consent::Obstacle::QuestionOpen, true);
 }
 
 void UnattendedInstaller::unattendedPermissionAnswer(
     const interprocess::ipcmessages::UnattendedPermissionResponse& answer) {
-    if (!_rights.hear(Question::UnattendedAccess, answer)) return;
+    if (!_question.takes(answer)) return;
     const auto request = std::exchange(_request, std::nullopt);
     if (!request) {
         _logger.error("UnattendedPermissionAnswer: parameters are not saved!");
@@ -160,21 +156,17 @@ void UnattendedInstaller::unattendedPermissionAnswer(
         return _session.sendUnattendedInstallStatus(UnattendedInstallState::Failed);
     }
     _session.sendUnattendedInstallStatus(UnattendedInstallState::Started);
-    // Whoever was refused may be the first to visit the agent.
-    const auto* const refusal = _rights.hasRefusedAnybody() ? " -HasRefused 1" : "";
-    _arguments = std::make_shared<common::util::PrivateText>(text::toUtf8(request->arguments) + refusal);
+    _arguments = std::make_shared<common::util::PrivateText>(text::toUtf8(request->arguments));
     _sessionStore.setValue(agentsKey, std::to_string(countAgents()));
     _sessionStore.setValue(orderKey, text::toUtf8(_arguments->name()));
-    _word = _rights.word();
-    _lastRefusal = _word->last(consent::No::Declined);
     install(request->url);
 }
 
 // It is for all users of the computer. Who has started a client had an administrator's consent where that is
 // needed; but with an agent, sessions begin with whoever sits there.
 bool UnattendedInstaller::mayCustomerAllow() const {
-    const bool isBeginner =
-        !_params.getBool(param::SessionFromUA, false) && _rights.isFor(_rights.customer());
+    const bool isBeginner = !_params.getBool(param::SessionFromUA, false) &&
+                            helper::HelperParams(_params).isStarter(_rights.customer());
     return isBeginner || isAdministratorThere();
 }
 
@@ -225,8 +217,7 @@ void UnattendedInstaller::heedTechnician() {
 
 // Whatever is allowed later, and to whomever. The installer looks there before it begins, and at its end.
 void UnattendedInstaller::heedRefusal() {
-    const bool isNews = _word && _word->last(consent::No::Declined) != _lastRefusal;
-    if (_isUnderWay && (_rights.isRefused() || isNews)) withdrawOrder();
+    if (_isUnderWay && _rights.isRefused()) withdrawOrder();
 }
 
 void UnattendedInstaller::withdrawOrder() {
@@ -235,13 +226,14 @@ void UnattendedInstaller::withdrawOrder() {
 
 void UnattendedInstaller::onInstallerEnded() {
     const auto installer = std::exchange(_installer, {});
-    // Nobody has heard how that of a former process ended.
-    if (!installer || !installer->isValid()) {
-        const auto before = text::toNumber<std::int64_t>(_sessionStore.getValue(agentsKey));
-        return onEnd(countAgents() > before ? "" : "The installation was cut off");
-    }
-    const int code = common::util::waitForProcessExitCodeWithTimeout(installer->get(), 0);
-    onEnd(code == 0 ? std::string() : "The unattended installer failed with code " + std::to_string(code));
+    // Nobody has heard how that of a former process ended. And one that was killed may have been done.
+    const int code = installer && installer->isValid()
+                         ? common::util::waitForProcessExitCodeWithTimeout(installer->get(), 0)
+                         : -1;
+    const auto before = text::toNumber<std::int64_t>(_sessionStore.getValue(agentsKey));
+    onEnd(code == 0 || (before && countAgents() > *before)
+              ? std::string()
+              : "The unattended installer failed with code " + std::to_string(code));
 }
 
 void UnattendedInstaller::onEnd(const std::string& failure) {

@@ -9,6 +9,7 @@
 #include "common/params/IParams.h"
 #include "common/tasks/ITaskScheduler.h"
 #include "connection/IDownloader.h"
+#include "consent/CustomerQuestion.h"
 #include "consent/TechnicianRights.h"
 #include "interprocess/IIpcController.h"
 #include "interprocess/messages/AttendedMessages.h"
@@ -83,13 +84,11 @@ private:
     bool _isUnderWay = false;
     // While the customer is being asked.
     std::optional<Request> _request;
+    consent::CustomerQuestion _question;
     const std::unique_ptr<common::IDownloader> _downloader;
     Worker _worker;
     // From the customer's yes to the installer's end.
     std::shared_ptr<common::util::PrivateText> _arguments;
-    // Whose yes it was, and when they had last declined a technician before.
-    std::optional<consent::CustomersWord> _word;
-    std::optional<consent::CustomersWord::Time> _lastRefusal;
     std::shared_ptr<common::ScopedHandle> _installer;
     common::util::ProcessEnd _installerEnd;
     consent::TechnicianRights::Subscription _changes{_rights.onChange([this] {

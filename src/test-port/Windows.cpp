@@ -22,14 +22,17 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// Once it is on the screen. The window of a question that nobody sees gets no answer.
+// Until it counts, which a yes does only once it can have been read. The window of a question that nobody
+// sees gets no answer.
 void press(const char* dialog, QDialogButtonBox::ButtonRole role, int attempts) {
     for (const auto* const window : QApplication::topLevelWidgets()) {
         if (!window->inherits(dialog) || !window->isVisible() || !window->windowHandle()->isExposed())
             continue;
         const auto* const box = window->findChild<QDialogButtonBox*>();
         for (auto* const button : box->buttons()) {
-            if (box->buttonRole(button) == role) return button->click();
+            if (box->buttonRole(button) != role) continue;
+            button->click();
+            if (!window->isVisible()) return;
         }
     }
     if (attempts > 0) QTimer::singleShot(50ms, qApp, [=] { press(dialog, role, attempts - 1); });

@@ -48,9 +48,6 @@ public:
     void setPauseHandler(std::function<void(bool isPaused)> handler) override {
         _windows.setPauseHandler(std::move(handler));
     }
-    void setReachHandler(std::function<void()> handler) override {
-        _windows.setReachHandler(std::move(handler));
-    }
     void showMonitors(const interprocess::ipcmessages::DisplayChanged& change) override {
         _windows.showMonitors(change);
     }

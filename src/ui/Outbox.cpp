@@ -85,9 +85,6 @@ void Outbox::takeFile(const std::string& guid, const std::string& path, bool may
 }
 
 void Outbox::cancelFile(const std::string& guid) {
-    // That is a no, and outlives a process that hangs.
-    if (const auto refusal = _refusals.find(guid); refusal != _refusals.end())
-        consent::Noes().add(refusal->second);
     wish({guid});
 }
 
@@ -100,8 +97,6 @@ void Outbox::wish(UnreturnedItems::Item wish) {
 
 void Outbox::onFile(const common::FileTransferInfo& file, bool isNew) {
     using Status = common::FileTransferInfo::Status;
-    if (file.isFetched()) _refusals[file.guid] = consent::No::ToFiles;
-    if (!file.sender.empty()) _refusals[file.guid] = consent::No::ToSomebody;
     if (isNew && file.sender.empty() && !file.isFetched()) _content->files.onReturned(file.name, file.guid);
     const auto* const wish = _content->wishes.find(file.guid);
     if (!wish) return;

@@ -1,11 +1,9 @@
 #pragma once
 
-#include <map>
 #include <memory>
 #include <string>
 
 #include "common/tasks/ITaskQueue.h"
-#include "consent/Noes.h"
 #include "interprocess/IIpcController.h"
 #include "interprocess/IpcMessage.h"
 #include "system/SessionStore.h"
@@ -63,8 +61,6 @@ private:
     common::ITaskQueue& _queue;
     // Tasks may outlive the object.
     const std::shared_ptr<Content> _content;
-    // What it says to the technician when the customer cancels one of theirs.
-    std::map<std::string, consent::No> _refusals;
 };
 
 } // namespace solvane::ui

@@ -10,7 +10,6 @@
 #include "common/events/SessionChangeEvent.h"
 #include "common/logging/Masking.h"
 #include "common/params/Parameters.h"
-#include "consent/CustomersWord.h"
 #include "qt-platform/LocalConnection.h"
 #include "text/Text.h"
 
@@ -18,9 +17,7 @@ using namespace std::chrono_literals;
 
 namespace solvane::ui {
 
-using consent::CustomersWord;
 using consent::No;
-using consent::Noes;
 using namespace interprocess::ipcmessages;
 
 namespace {
@@ -64,8 +61,7 @@ bool UiApplication::start() {
         return false;
     }
 
-    Noes().keepRoom();
-    if (CustomersWord().isSaid(No::Ended)) {
+    if (_word.stands(No::Ended)) {
         _logger.info("The customer has ended the session");
         return false;
     }
@@ -75,7 +71,6 @@ bool UiApplication::start() {
             if (event.change == common::SessionChangeEvent::EndSession) quit();
         });
     _ipcController = createIpcController(_scheduler, &_platform, helper::toString(Kind::AttendedUi));
-    _word = std::make_unique<WordBearer>(*_ipcController);
     _ipcController->addObserver(this);
     _ipcController->start();
     _ipcController->connectToService(helper::toString(Kind::Attended), [](bool) {});
@@ -94,63 +89,25 @@ void UiApplication::showWindows() {
     _provider->setCloseable(this);
     _provider->setOpenChatHandler([this] { later([this] { wireChatWindow(); }); });
     // Not behind other tasks: they may be a technician's.
-    _provider->setPauseHandler([this](bool isPaused) { _word->pause(isPaused); });
-    _provider->setReachHandler([this] {
-        if (!_isDestroyed) _word->onInReach();
-    });
+    _provider->setPauseHandler([this](bool isPaused) { pause(isPaused); });
     // What they have said to the windows before these is no news.
     TechnicianAccess known;
-    known.isPaused = _word->isPaused();
+    known.isPaused = _word.stands(No::Paused);
     _provider->showAccess(known);
 
     _clipboard = std::make_unique<Clipboard>(_scheduler.createTaskQueue("clipboard"));
     _clipboard->setDelegate(this);
     _uiController = std::make_unique<UiController>(*_provider, *_ipcController, *_taskQueue, _params);
-    // One from a former session says nothing.
-    if (!CustomersWord().isSaid(No::Leaving)) return Noes().takeBack(No::Leaving);
-    // The windows before these have gone with the question.
-    Noes().add(No::Leaving);
-    askToEnd();
 }
 
-// Whoever closes the question whenever it is asked, or ends the windows with it, must not keep the customer
-// here.
-void UiApplication::askToEnd() {
-    constexpr std::int64_t mostTimes = 2;
-    // The question closes by itself a moment later.
-    constexpr std::uint32_t patienceMs = 59'000;
-    const Noes clicks;
-    // Impatient clicks are one.
-    if (!clicks.isFresh(No::Leaving)) clicks.add(No::Leaving);
-    if (clicks.count(No::Leaving) > mostTimes) {
-        _logger.warning("The question whether to end the session can't be answered, it ends");
-        return endSession();
-    }
-    // Who says no more may have left: the session waits until they are back. Also where the question has been
-    // closed.
-    _taskQueue->push(
-        [this, clicks, known = clicks.last(No::Leaving)] {
-            // Windows that others close work off at once what is still to come.
-            if (_isQuitRequested || !known || clicks.last(No::Leaving) != known) return;
-            _word->pause(true);
-            clicks.takeBack(No::Leaving);
-        },
-        patienceMs);
-    _provider->showEndSessionConfirmationDialog([this, clicks](bool isConfirmed) {
-        // Windows that close with the session have no answer.
-        if (_isDestroyed) return;
-        if (isConfirmed) endSession();
-        clicks.takeBack(No::Leaving);
-    });
+void UiApplication::pause(bool isPaused) {
+    isPaused ? _word.add(No::Paused) : _word.answer(true, false);
+    tellService(ScreenShare{isPaused ? ScreenShareState::CustomerPaused : ScreenShareState::CustomerResumed});
 }
 
 void UiApplication::wireChatWindow() {
     auto& window = *_provider->getChatWindow();
-    // With an agent, whoever begins the next session after a no, again and again, does not cover the
-    // customer's work with it.
-    const auto type = static_cast<Kind>(_params.getInt(param::ApplicationType, 0));
-    const bool isAside = type != Kind::Attended && CustomersWord().hasRefusedAnybody();
-    isAside ? window.showAside() : window.showAndRaise();
+    window.showAndRaise();
     window.setSendMessageHandler(
         [this](const std::string& text) { later([this, text] { _uiController->write(text); }); });
     window.keepDraft(_uiController->draft(), [this](const std::string& text) {
@@ -175,7 +132,6 @@ void UiApplication::later(std::function<void()> work) {
 
 void UiApplication::onIpcClientConnected(const std::string& name) {
     _logger.info("ipc client connected: '%s'", name.c_str());
-    _word->onConnected(name);
     if (isService(name)) _isServiceConnected = true;
 }
 
@@ -206,10 +162,7 @@ void UiApplication::heed(Kind service) {
         later([this, service, request] { setText(service, request); });
     });
     _messages.on<DiagCommand>(service, [this](const auto& diagnostics) { obey(diagnostics); });
-    _messages.on<TechnicianAccess>(service, [this](const auto& access) {
-        _provider->showAccess(_word->follow(access));
-        _word->onShown(access);
-    });
+    _messages.on<TechnicianAccess>(service, [this](const auto& access) { _provider->showAccess(access); });
     _messages.on<DisplayChanged>(service, [this](const auto& change) {
         _logger.debug("Redraw screen sharing indicator border");
         _provider->showMonitors(change);
@@ -241,21 +194,31 @@ void UiApplication::obey(const DiagCommand& diagnostics) const {
 }
 
 void UiApplication::onClipboardTextChanged(const std::string& text, std::int64_t copiedAfter) {
-    _ipcController->send(Kind::Attended, persistence::json_serialize(ClipboardChanged{text, copiedAfter}));
+    tellService(ClipboardChanged{text, copiedAfter});
 }
 
 void UiApplication::close(UiCloseType type) {
     if (_isDestroyed) return;
-    if (type == UiCloseType::EndSession) return askToEnd();
+    if (type == UiCloseType::EndSession) {
+        return _provider->showEndSessionConfirmationDialog([this](bool isConfirmed) {
+            // Windows that close with the session have no answer.
+            if (isConfirmed && !_isDestroyed) endSession();
+        });
+    }
     _provider->getChatWindow()->getMessageContainer()->hideNotificationIcon();
     later([this] { quit(); });
 }
 
 void UiApplication::endSession() {
     _provider->getChatWindow()->getMessageContainer()->hideNotificationIcon();
-    _word->endSession();
+    _word.add(No::Ended);
+    tellService(CustomerCloseRequest{false});
     // The service ends its windows, and one that is still to come hears of it then.
     if (_isServiceConnected == false) later([this] { quit(); });
+}
+
+void UiApplication::tellService(const IpcMessage& message) {
+    _ipcController->send(Kind::Attended, persistence::json_serialize(message));
 }
 
 void UiApplication::quit() {

@@ -7,11 +7,11 @@
 #include "application/Application.h"
 #include "common/events/EventBus.h"
 #include "common/logging/Logger.h"
+#include "consent/CustomersWord.h"
 #include "interprocess/IpcMessageHandlers.h"
 #include "system/ProcessMutex.h"
 #include "ui/Clipboard.h"
 #include "ui/UiController.h"
-#include "ui/WordBearer.h"
 #include "widgets/IAppletUiProvider.h"
 
 namespace solvane::ui {
@@ -40,7 +40,7 @@ private:
 
     void onClipboardTextChanged(const std::string& text, std::int64_t copiedAfter) override;
     // It may have been sent before the customer paused.
-    bool isTextWelcome() const override { return !_word->isPaused(); }
+    bool isTextWelcome() const override { return !_word.stands(consent::No::Paused); }
 
     void onIpcClientConnected(const std::string& name) override;
     void onIpcClientDisconnected(const std::string& name) override;
@@ -49,11 +49,12 @@ private:
     void heed(Kind service);
     void heedEnd(Kind from);
     void showWindows();
-    void askToEnd();
+    void pause(bool isPaused);
     void endSession();
     void wireChatWindow();
     void setText(const Kind& from, const interprocess::ipcmessages::SetTextClipboardRequest& request);
     void obey(const interprocess::ipcmessages::DiagCommand& diagnostics) const;
+    void tellService(const interprocess::ipcmessages::IpcMessage& message);
     void destroy();
     // Runs when the event that leads to it is over.
     void later(std::function<void()> work);
@@ -66,7 +67,8 @@ private:
     std::optional<common::ProcessMutex> _instance;
     interprocess::IpcMessageHandlers _messages;
     std::unique_ptr<interprocess::IIpcController> _ipcController;
-    std::unique_ptr<WordBearer> _word;
+    // Written down before anybody is told: it holds whoever crashes then.
+    const consent::CustomersWord _word;
     std::unique_ptr<Clipboard> _clipboard;
     std::unique_ptr<UiController> _uiController;
     common::events::IEventBus::Connection _endOfSession;

@@ -4,7 +4,7 @@
 #include <string_view>
 #include <utility>
 
-#include "consent/Noes.h"
+#include "consent/CustomersWord.h"
 #include "widgets/Texts.h"
 #include "widgets/dialogs/FileDialog.h"
 
@@ -14,8 +14,6 @@ using namespace interprocess::ipcmessages;
 using helper::ApplicationType;
 
 namespace {
-
-const auto beginning = static_cast<std::int64_t>(GetTickCount64());
 
 // The service keeps it for itself.
 constexpr std::string_view diagnosticsPrefix = "/diag ";
@@ -36,11 +34,6 @@ bool isDiagnosticsAnswer(const std::string& text) {
 // False for one that has been there before. Those without an id are all different.
 bool isNew(std::set<std::string>& shown, const std::string& messageId) {
     return messageId.empty() || shown.insert(messageId).second;
-}
-
-// Before anybody is told: whoever hears it may hang, and be gone with it.
-void keepNo(bool isAllowed, bool hasTimedOut, consent::No no) {
-    if (!isAllowed && !hasTimedOut) consent::Noes().add(no);
 }
 
 } // namespace
@@ -64,8 +57,7 @@ UiController::UiController(IAppletUiProvider& provider, interprocess::IIpcContro
     _provider.setQuestionsHandler([answers = std::weak_ptr(_answers)](bool areOpen) {
         if (const auto controller = answers.lock())
             (*controller)
-                ->send(ApplicationType::Attended,
-                       persistence::json_serialize(QuestionsOnScreen{areOpen, beginning}));
+                ->send(ApplicationType::Attended, persistence::json_serialize(QuestionsOnScreen{areOpen}));
     });
 }
 
@@ -126,21 +118,20 @@ void UiController::heedQuestions(Kind service) {
     _messages.on<UnattendedPermissionRequest>(service, [this, answer](const auto& request) {
         _provider.showUnattendedPermissionDialog(
             request.agentName, [answer, id = request.questionId](bool allowed, bool timedOut) {
-                keepNo(allowed, timedOut, consent::No::ToSomebody);
                 answer(UnattendedPermissionResponse{!allowed, timedOut, id});
             });
     });
     _messages.on<RemoteControlPermissionRequest>(service, [this, answer](const auto& request) {
         _provider.showRemoteControlPermissionDialog(
             request.agentName, [answer, id = request.questionId](bool allowed, bool timedOut) {
-                keepNo(allowed, timedOut, consent::No::Declined);
+                // Before anybody is told: whoever hears it may hang, and be gone with it.
+                consent::CustomersWord().answer(allowed, timedOut);
                 answer(RemoteControlPermissionResponse{!allowed, timedOut, id});
             });
     });
     _messages.on<FileBrowserPermissionRequest>(service, [this, answer](const auto& request) {
         _provider.showFileBrowserPermissionDialog(
             request.agentName, [answer, id = request.questionId](bool allowed, bool timedOut) {
-                keepNo(allowed, timedOut, consent::No::ToSomebody);
                 answer(FileBrowserPermissionResponse{!allowed, timedOut, id});
             });
     });

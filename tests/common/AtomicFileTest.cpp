@@ -1,18 +1,14 @@
 #include "common/AtomicFile.h"
 
-#include <sched.h>
-#include <sys/mount.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <atomic>
 #include <catch2/catch.hpp>
 #include <csignal>
 #include <fstream>
 #include <iterator>
-#include <thread>
 
 #include "common/OwnFile.h"
 #include "support/Contents.h"
@@ -74,72 +70,6 @@ TEST_CASE("A disk that fills up leaves the old file and nothing beside it") {
     CHECK(status == 0);
     CHECK(contentsOf(path) == "old");
     CHECK(filesIn(machine.folder()) == 1);
-}
-
-TEST_CASE("A file with a spare one is replaced on a full disk too") {
-    const TestMachine machine;
-    const auto disk = machine.folder() / "disk";
-    const auto path = disk / "session.json";
-    fs::create_directory(disk);
-    if (unshare(CLONE_NEWNS) != 0 || mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0 ||
-        mount("none", disk.c_str(), "tmpfs", 0, "size=256k") != 0) {
-        WARN("Nothing can be mounted here");
-        return;
-    }
-    REQUIRE(common::replaceFileFromSpare(wide(path), "old"));
-    std::ofstream(disk / "filling") << std::string(1'000'000, 'x');
-    CHECK_FALSE(common::replaceFile(wide(path), std::string(5000, 'x')));
-    for (const std::size_t size : {10'000, 1, 16'384, 0}) {
-        const std::string text(size, 'y');
-        CHECK(common::replaceFileFromSpare(wide(path), text));
-        const auto content = contentsOf(path);
-        CHECK((content.substr(0, size) == text));
-        CHECK(content.find_first_not_of(' ', size) == std::string::npos);
-        CHECK(modeOf(path) == 0600);
-    }
-    const auto last = contentsOf(path);
-    CHECK_FALSE(common::replaceFileFromSpare(wide(path), std::string(100'000, 'z')));
-    CHECK((contentsOf(path) == last));
-    CHECK(common::replaceFileFromSpare(wide(path), "again"));
-    CHECK(contentsOf(path).substr(0, 6) == "again ");
-    // Nothing of what was there before.
-    CHECK(contentsOf(text::toUtf8(common::spareOf(wide(path)))).find_first_not_of(' ') == std::string::npos);
-
-    // Nor does anybody else get the room of one that is removed.
-    const auto other = disk / "other.json";
-    fs::remove(disk / "filling");
-    common::keepSpare(wide(other));
-    std::atomic<bool> isOver = false;
-    std::thread neighbour([&] {
-        std::ofstream file(disk / "filling", std::ios::binary);
-        const std::string block(4096, 'x');
-        while (!isOver) {
-            file.write(block.data(), static_cast<std::streamsize>(block.size())).flush();
-            file.clear();
-        }
-    });
-    int replaced = 0;
-    for (int round = 0; round < 200; ++round) {
-        replaced += common::replaceFileFromSpare(wide(other), std::string(10'000, 'y'));
-        CHECK_FALSE(common::removeIntoSpare(wide(other)));
-        CHECK_FALSE(fs::exists(other));
-    }
-    isOver = true;
-    neighbour.join();
-    CHECK(replaced == 200);
-    umount(disk.c_str());
-}
-
-TEST_CASE("A spare file keeps its room, and not another's") {
-    const TestMachine machine;
-    const auto path = machine.folder() / "session.json", other = machine.folder() / "other";
-    const std::string text(20'000, 'x');
-    std::ofstream(other) << text;
-    fs::create_symlink(other, text::toUtf8(common::spareOf(wide(path))));
-    CHECK(common::keepSpare(wide(path)));
-    CHECK(common::replaceFileFromSpare(wide(path), "mine"));
-    CHECK_THAT(contentsOf(path), Catch::StartsWith("mine "));
-    CHECK(contentsOf(other) == text);
 }
 
 TEST_CASE("A folder that does not exist gives a failure") {

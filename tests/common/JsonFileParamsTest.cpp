@@ -136,16 +136,6 @@ TEST_CASE("A broken or hostile file gives an empty layer that can be written") {
     CHECK(file.open().getValue("a") == "b");
 }
 
-TEST_CASE("What the client keeps for itself comes back however long it has become") {
-    const ParamsFile file;
-    const std::string text(10'000'000, 'a');
-    const auto open = [&] {
-        return JsonFileParams(text::toWide(file.path().string()), AccessLevel::ReadWrite, true);
-    };
-    REQUIRE(open().setValue("a", text));
-    CHECK((open().getValue("a") == text));
-}
-
 TEST_CASE("A folder in the file's place gives an empty layer, and each failure to write is told") {
     const TestMachine machine;
     JsonFileParams params(text::toWide(machine.folder().string()), AccessLevel::ReadWrite);

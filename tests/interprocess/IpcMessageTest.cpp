@@ -107,10 +107,9 @@ const std::string messages[] = {
     R"({"fileGuid":"fileGuid","path":"path","mayReplace":true,"isAutomatic":true,"$":"FileTransferDownload"})",
     R"({"state":2,"$":"ConnectionStateChanged"})",
     R"({"$":"AwsHealthCheckStarted"})",
-    R"({"areOpen":true,"since":6,"$":"QuestionsOnScreen"})",
-    R"({"isThere":true,"seesScreen":true,"isPaused":true,"isRefused":true,"isKeptOut":true,"isAnswerDue":true,)"
-    R"("technician":"Ann","recipient":"Ben","number":5,"click":2,"$":"TechnicianAccess"})",
-    R"({"number":5,"$":"AccessShown"})",
+    R"({"areOpen":true,"$":"QuestionsOnScreen"})",
+    R"({"isThere":true,"seesScreen":true,"isPaused":true,"isRefused":true,"technician":"Ann",)"
+    R"("$":"TechnicianAccess"})",
 };
 
 std::string under(const std::string& record) {

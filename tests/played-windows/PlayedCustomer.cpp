@@ -5,19 +5,18 @@
 
 #include <boost/algorithm/string/join.hpp>
 
-#include "common/Constants.h"
-#include "consent/Noes.h"
+#include "consent/CustomersWord.h"
 #include "text/NameOf.h"
 #include "text/Text.h"
 
 namespace solvane::ui {
 
+using consent::CustomersWord;
+using consent::No;
 using helper::ApplicationType;
 using namespace interprocess::ipcmessages;
 
 namespace {
-
-const auto beginning = static_cast<std::int64_t>(GetTickCount64());
 
 const char* toString(common::SystemMessage message) {
     static constexpr const char* names[] = {
@@ -52,17 +51,10 @@ PlayedCustomer::PlayedCustomer(interprocess::IIpcController& ipcController, IQtS
                                common::ITaskQueue& queue, const common::IParams& params)
     : _ipcController(ipcController),
       _outbox(ipcController, queue, params),
-      _word(ipcController),
       _spectator(platform, "customer", queue,
                  [this](const std::string& verb, const std::string& rest) { act(verb, rest); }) {
     addMessages();
     _ipcController.addObserver(this);
-    queue.push(
-        [this, life = std::weak_ptr(_life)](bool& runAgain, std::uint32_t) {
-            runAgain = !life.expired();
-            if (runAgain) _word.onInReach();
-        },
-        1000, common::ITaskQueue::TaskPriority::High);
 }
 
 PlayedCustomer::~PlayedCustomer() {
@@ -80,11 +72,8 @@ void PlayedCustomer::addMessages() {
         _question.reset();
         tellService(QuestionsOnScreen{false});
     });
-    _messages.on<TechnicianAccess>(service, [this](const TechnicianAccess& access) {
-        _word.follow(access);
-        _word.onShown(access);
-        _recipient = access.recipient;
-    });
+    _messages.on<TechnicianAccess>(
+        service, [this](const TechnicianAccess& access) { _recipient = access.technician; });
     _messages.on<ChatMessage>(service, [this](const ChatMessage& chat) {
         // What the technician types for the client's processes is not for the customer.
         if (!_messageIds.insert(chat.messageId).second || chat.message.value.rfind("/diag ", 0) == 0) return;
@@ -128,14 +117,11 @@ void PlayedCustomer::addMessages() {
 }
 
 void PlayedCustomer::onIpcClientConnected(const std::string& name) {
-    _word.onConnected(name);
     if (helper::toApplicationType(name) != ApplicationType::Attended) return;
-    // Nobody has to find a button in them first.
-    for (int sign = 0; sign < 3; ++sign) tellService(ProcessVersionResponse{common::clientVersion});
     _outbox.onServiceConnected();
     // It asks again what it has to know.
     _question.reset();
-    tellService(QuestionsOnScreen{false, beginning});
+    tellService(QuestionsOnScreen{false});
 }
 
 void PlayedCustomer::onIpcClientMessageReceived(const ApplicationType& from, const std::string& json) {
@@ -168,9 +154,11 @@ void PlayedCustomer::act(const std::string& verb, const std::string& rest) {
     if (verb == "say") {
         _outbox.write(rest);
     } else if (verb == "pause") {
-        _word.pause(true);
+        CustomersWord().add(No::Paused);
+        tellService(ScreenShare{ScreenShareState::CustomerPaused});
     } else if (verb == "resume") {
-        _word.pause(false);
+        CustomersWord().answer(true, false);
+        tellService(ScreenShare{ScreenShareState::CustomerResumed});
     } else if (verb == "copy") {
         if (_isClipboardShared) tellService(ClipboardChanged{rest});
     } else if (verb == "send") {
@@ -185,7 +173,8 @@ void PlayedCustomer::act(const std::string& verb, const std::string& rest) {
     } else if (verb == "cancel") {
         _outbox.cancelFile(_lastFile);
     } else if (verb == "close") {
-        _word.endSession();
+        CustomersWord().add(No::Ended);
+        tellService(CustomerCloseRequest{false});
     } else if (verb == "tell") {
         _ipcController.send(ApplicationType::Attended, rest);
     } else if (_question && (verb == "allow" || verb == "decline" || verb == "password")) {
@@ -203,8 +192,8 @@ void PlayedCustomer::answer(const std::string& verb, const std::string& rest) {
         login->password = text::toWide(rest.substr(std::min(end + 1, rest.size())));
     }
     const auto& answer = verb == "decline" ? question.no : question.yes;
-    if (std::holds_alternative<RemoteControlPermissionResponse>(answer) && verb == "decline")
-        consent::Noes().add(consent::No::Declined);
+    if (std::holds_alternative<RemoteControlPermissionResponse>(answer))
+        CustomersWord().answer(verb != "decline", false);
     tellService(answer);
     tellService(QuestionsOnScreen{false});
 }

@@ -11,7 +11,6 @@
 #include "interprocess/IpcMessageHandlers.h"
 #include "played-windows/Spectator.h"
 #include "ui/Outbox.h"
-#include "ui/WordBearer.h"
 
 namespace solvane::ui {
 
@@ -56,15 +55,12 @@ private:
     interprocess::IpcMessageHandlers _messages;
     std::unordered_set<std::string> _messageIds;
     Outbox _outbox;
-    WordBearer _word;
     std::map<std::string, common::FileTransferInfo> _files;
     std::string _lastFile;
     std::string _recipient;
     std::optional<Question> _question;
     bool _isClipboardShared = false;
     Spectator _spectator;
-    // Ends the signs of life with the object.
-    const std::shared_ptr<void> _life = std::make_shared<int>();
 };
 
 } // namespace solvane::ui

@@ -71,7 +71,7 @@ public:
 
     bool start() override {
         // As the real ones do. Those that a process checker starts while it crashes would stay for ever.
-        if (_type == ApplicationType::AttendedUi && consent::CustomersWord().isSaid(consent::No::Ended))
+        if (_type == ApplicationType::AttendedUi && consent::CustomersWord().stands(consent::No::Ended))
             return false;
         _endOfSession =
             common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {

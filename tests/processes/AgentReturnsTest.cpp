@@ -215,6 +215,7 @@ TEST_CASE(
     // It had just replaced the programs.
     std::filesystem::create_directories(replaced.parent_path());
     std::filesystem::create_hard_link(program, replaced);
+    std::ofstream(reach.folder() / "update" / "undo").close();
     std::filesystem::copy_file("/bin/false", reach.folder() / "new");
     std::filesystem::rename(reach.folder() / "new", program);
 
@@ -259,47 +260,38 @@ TEST_CASE("An agent that crashes at its work is not installed, and gives way to 
     }
 }
 
-TEST_CASE("Who calls off an installation, or stops its agent at once, has the former one as it was") {
+TEST_CASE("Who stops an agent that has just been brought has the former one as it was") {
     const InstalledReach reach;
-    enum Who { CallsOff, CallsOffOverStopped, CallsOffOverDisabled, StopsService };
-    const auto who = GENERATE(CallsOff, CallsOffOverStopped, CallsOffOverDisabled, StopsService);
     const auto former = reach.machine.waitForProcess(agent);
-    const auto stop = [&] {
-        const ActAs administrator(platform::systemIdentity());
-        REQUIRE(common::serviceutils::StopService(Reach::serviceOf("1001"), reach.folder()));
-    };
     reach.machine.play("write 'HKLM/SOFTWARE/Veyradesk Remote Support Unattended/1001' UpdatePeriodInM 77");
     reach.service.tell(R"(give "UpdatePeriodInM":5)");
-    if (who == CallsOffOverStopped) stop();
-    if (who == CallsOffOverDisabled) {
-        {
-            const ActAs administrator(platform::systemIdentity());
-            REQUIRE(common::serviceutils::setStartType(Reach::serviceOf("1001"), SERVICE_DISABLED));
-        }
-        reach.machine.play("restart");
-    }
-
-    const common::util::PrivateText order("-HasRefused 1");
-    const auto command = reach.installation("1001", built("tools/next-updater.exe")) + " -arguments " +
-                         text::toUtf8(order.name());
-    auto installation = std::async(std::launch::async, [&] { return std::system(command.c_str()) == 0; });
+    auto installation = std::async(std::launch::async,
+                                   [&] { return reach.installs("1001", built("tools/next-updater.exe")); });
     reach.machine.waitForProcess(agent, former);
     REQUIRE(reach.lists({"1 ", "Windows 10"}));
     REQUIRE(common::util::agentVersion(reach.folder()) == nextVersion);
-    who == StopsService ? stop() : common::util::PrivateText::withdraw(order.name());
+    {
+        const ActAs administrator(platform::systemIdentity());
+        REQUIRE(common::serviceutils::StopService(Reach::serviceOf("1001"), reach.folder()));
+    }
     CHECK_FALSE(installation.get());
     CHECK(common::util::agentVersion(reach.folder()) == common::clientVersion);
     CHECK(parameterIn(reach.folder() / "unattended.json", "UpdatePeriodInM") == "77");
-    if (who != CallsOff) {
-        CHECK_FALSE(Installation::waitFor([&] { return !reach.machine.running(agent).empty(); },
-                                          std::chrono::seconds(8)));
-        reach.machine.play("restart");
-    }
-    if (who == CallsOffOverDisabled) {
-        CHECK(reach.says("stopped  disabled"));
-    } else {
-        CHECK(reach.isBack());
-    }
+    CHECK_FALSE(Installation::waitFor([&] { return !reach.machine.running(agent).empty(); },
+                                      std::chrono::seconds(8)));
+    reach.machine.play("restart");
+    CHECK(reach.isBack());
+}
+
+TEST_CASE("Who calls off an installation has no agent") {
+    const Reach reach;
+    const common::util::PrivateText order("-HasRefused 1");
+    const auto command = reach.installation("1001") + " -arguments " + text::toUtf8(order.name());
+    auto installation = std::async(std::launch::async, [&] { return std::system(command.c_str()) == 0; });
+    REQUIRE(reach.lists({"1 ", "Windows 10"}));
+    common::util::PrivateText::withdraw(order.name());
+    CHECK_FALSE(installation.get());
+    CHECK(reach.isRemoved("1001"));
 }
 
 TEST_CASE("An installation that fails because its service takes too long to start leaves nothing") {
@@ -333,7 +325,6 @@ TEST_CASE("A package whose library can't be loaded on this computer does not dis
 
 TEST_CASE("A package that can't replace every program leaves all of them as they were") {
     const InstalledReach reach;
-    const auto process = reach.machine.waitForProcess(agent);
     // Comes after most others.
     const auto obstacle = reach.folder() / "VeyradeskCustomerAttendedApp.exe";
     std::filesystem::remove(obstacle);
@@ -352,7 +343,7 @@ TEST_CASE("A package that can't replace every program leaves all of them as they
     CHECK_FALSE(reach.installs("1001", built("tools/next-updater.exe")));
     CHECK(programs() == before);
     CHECK_FALSE(std::filesystem::exists(common::util::updateFolder(reach.folder())));
-    CHECK(reach.machine.running(agent) == std::vector{process});
+    CHECK(reach.isBack());
     std::filesystem::remove_all(obstacle);
     CHECK(reach.installs("1001", built("tools/next-updater.exe")));
     CHECK(reach.isBack());
@@ -371,17 +362,6 @@ TEST_CASE("An update whose package is killed stays when its agent works") {
     reach.machine.waitForProcess(agent, process);
     CHECK(reach.isBack());
     CHECK(common::util::agentVersion(reach.folder()) == nextVersion);
-}
-
-TEST_CASE("A first installation whose package is killed leaves no agent") {
-    const Reach reach;
-    const auto package = built("tools/next-updater.exe");
-    auto installation = std::async(std::launch::async, [&] { return reach.installs("1001", package); });
-    reach.machine.waitForProcess(agent);
-    REQUIRE(reach.lists({"1 ", "Windows 10"}));
-    killProgram(package);
-    CHECK_FALSE(installation.get());
-    CHECK(Installation::waitFor([&] { return reach.isRemoved("1001"); }, std::chrono::seconds(60)));
 }
 
 TEST_CASE("An agent that the servers do not know by its token introduces itself anew") {
@@ -533,14 +513,11 @@ TEST_CASE("A removal comes to its end, also after a loss of power on a full disk
     std::optional<OwnDisk> disk;
     if (geteuid() == 0) disk.emplace();
     const InstalledReach reach;
-    // What another user has kept of a former one, and filled.
-    std::filesystem::create_directories(reach.folder().string() + ".old-1/appdata");
     std::optional<FullDisk> full;
     if (disk) full.emplace(reach.folder().parent_path());
 
     reach.service.tell("uninstall 1");
-    REQUIRE(Installation::waitFor(
-        [&] { return reach.machine.play("services").find("rd /s") != std::string::npos; }));
+    while (!std::filesystem::exists(common::util::removalMark(reach.folder()))) Sleep(1);
     for (const auto& process : platform::runningProcesses()) {
         if (process.id != GetCurrentProcessId()) kill(static_cast<pid_t>(process.id), SIGKILL);
     }

@@ -241,123 +241,7 @@ TEST_CASE("The screen that a technician has opened is closed again, also when an
     reach.servers.tell("take-over 2");
     REQUIRE(reach.shows("customers", "2 picked up by Ben"));
     CHECK(reach.isScreen("active"));
-    // Who says no there has not gone when the client closes the screen.
-    const auto word = consent::CustomersWord::in(client.folder());
-    REQUIRE(customer::sees("system RemoteControlConnected Ben"));
-    customer::play("pause");
-    REQUIRE(Installation::waitFor([&] { return word.stands(consent::No::Paused); }));
     reach.servers.tell("end 2");
-    CHECK(reach.isScreen("locked"));
-    reach.servers.tell("reach 1 Ben");
-    REQUIRE(reach.shows("customers", "3 picked up by Ben"));
-    CHECK(word.hasRefusedAnybody());
-}
-
-TEST_CASE("Who answers while the windows crash has not let anybody in by an older yes") {
-    const Reach reach;
-    const auto& client = reach.client;
-    reach.start();
-    reach.servers.tell("reach 1 Anna");
-    REQUIRE(customer::sees("system RemoteControlConnected Anna"));
-    customer::play("pause");
-    REQUIRE(customer::sees("ScreenSharingPaused Anna"));
-    customer::play("resume");
-    REQUIRE(customer::sees("ControlResumed Anna"));
-    reach.servers.tell("end 1");
-    REQUIRE(customer::sees("session over", customer::Place::Tray));
-    reach.servers.tell("visit 1 Anna");
-    REQUIRE(customer::sees("question RemoteControl Anna"));
-    const auto windows = client.waitForProcess("VeyradeskUi.exe");
-    kill(static_cast<pid_t>(windows), SIGKILL);
-    CustomerHand().click();
-    client.waitForProcess("VeyradeskUi.exe", windows);
-    REQUIRE(customer::sees("question RemoteControl Anna"));
-    reach.servers.tell("end 2");
-    reach.servers.tell("reach 1 Anna");
-    CHECK(customer::sees("ScreenSharingPaused Anna"));
-}
-
-TEST_CASE("Who has just closed the screen has a minute to come back, also where the agent crashes then") {
-    const Reach reach;
-    const auto& client = reach.client;
-    reach.startWithSignIn();
-    CustomerHand().click();
-    client.play(GENERATE("lock", "sign-out"));
-    const auto process = client.waitForProcess(InstalledAgent::program);
-    kill(static_cast<pid_t>(process), SIGKILL);
-    client.waitForProcess(InstalledAgent::program, process);
-    REQUIRE(reach.shows("devices", "locked"));
-    reach.servers.tell("reach 1 Anna");
-    REQUIRE(reach.shows("customers", "1 picked up by Anna"));
-    std::this_thread::sleep_for(std::chrono::seconds(15));
-    CHECK_FALSE(contains(client.play("sessions"), "active"));
-    CHECK(reach.isScreen("active"));
-}
-
-TEST_CASE("A session that ends while its sign-in is under way leaves no open screen") {
-    const Reach reach;
-    const auto& client = reach.client;
-    reach.startWithSignIn();
-    client.play("lock");
-    reach.servers.tell("reach 1 Anna");
-    REQUIRE(Installation::waitFor([&] {
-        const auto tools = client.running("VeyradeskTools32.exe");
-        return std::any_of(tools.begin(), tools.end(), [](auto id) {
-            return contains(contentsOf("/proc/" + std::to_string(id) + "/cmdline"), "-InjectCredentials");
-        });
-    }));
-    reach.servers.tell("end 1");
-    REQUIRE(reach.isScreen("active"));
-    CHECK(reach.isScreen("locked"));
-}
-
-TEST_CASE("The screen that a technician has opened is open as long as they see it, or its user has come") {
-    const Reach reach;
-    const auto& client = reach.client;
-    reach.startWithSignIn();
-    client.play("lock");
-    reach.openScreen();
-    REQUIRE(customer::sees("system RemoteControlConnected Anna"));
-    reach.servers.tell("refuse");
-    reach.servers.tell("cut");
-    CHECK(reach.isScreen("locked"));
-    reach.servers.tell("back");
-    CHECK(reach.isScreen("active"));
-
-    REQUIRE(customer::sees("connection there"));
-    customer::play("pause");
-    CHECK(reach.isScreen("locked"));
-    // Who has said no there has not gone.
-    const auto word = consent::CustomersWord::in(client.folder());
-    CHECK(word.stands(consent::No::Paused));
-    client.play("unlock");
-    CHECK_FALSE(Installation::waitFor([&] { return contains(client.play("sessions"), "locked"); },
-                                      std::chrono::seconds(15)));
-
-    // A restart signs everybody out, and brings a closed screen.
-    client.play("set sign-in-at-start no");
-    customer::play("resume");
-    REQUIRE(Installation::waitFor([&] {
-        reach.servers.tell("say 1 RebootRequest {}");
-        std::this_thread::sleep_for(std::chrono::seconds(1));
-        return contains(client.play("journal"), "The machine restarts.");
-    }));
-    REQUIRE(reach.isScreen("active"));
-    REQUIRE(customer::sees("system RemoteControlConnected Anna"));
-    reach.servers.tell("refuse");
-    reach.servers.tell("cut");
-    CHECK(reach.isScreen("locked"));
-
-    // Who stops the service leaves nobody who would close it.
-    reach.servers.tell("back");
-    REQUIRE(reach.isScreen("active"));
-    const auto services = client.play("services");
-    const auto name = services.substr(services.find("VDKRemoteSupport_"));
-    {
-        const ActAs administrator(platform::systemIdentity());
-        REQUIRE(
-            common::serviceutils::StopService(text::toWide(name.substr(0, name.find(' '))), client.folder()));
-    }
     CHECK(reach.isScreen("locked"));
 }
 
@@ -452,7 +336,8 @@ TEST_CASE("The customer's own application has sessions by their key, and no link
     CHECK_FALSE(contains(customer::play("look"), "question"));
 }
 
-TEST_CASE("Who has installed the customer's own application is asked when another user has begun a session") {
+TEST_CASE(
+    "Who has installed the customer's own application goes on with a session that another user has begun") {
     const Reach reach(nullptr, R"(,"Offline":"1")");
     const auto& client = reach.client;
     REQUIRE(client.waitForExit(client.start("VeyradeskCustomerAttendedApp.exe", {"-regsvc"})) == 0u);
@@ -468,7 +353,7 @@ TEST_CASE("Who has installed the customer's own application is asked when anothe
     CHECK(reach.reaches("Hello!"));
     CHECK_FALSE(contains(customer::play("look"), "question"));
     client.play("switch-user " + installer);
-    CHECK(customer::sees("question RemoteControl Anna"));
+    CHECK(reach.reaches("Who are you?"));
 }
 
 TEST_CASE(

@@ -7,7 +7,6 @@
 #include <memory>
 #include <regex>
 
-#include "consent/Noes.h"
 #include "interprocess/IpcMessage.h"
 #include "platform/desktop/ExtraInfo.h"
 #include "screen/input/Marker.h"
@@ -48,12 +47,6 @@ QPoint findEndButton(const Installation& client, int aboveBottom = 30) {
 void click(const QPoint& place) {
     runOnHost("xdotool mousemove " + std::to_string(place.x()) + ' ' + std::to_string(place.y()) +
               " click 1");
-}
-
-std::string windowAt(const QPoint& place) {
-    const auto found = outputOf("xdotool mousemove " + std::to_string(place.x()) + ' ' +
-                                std::to_string(place.y()) + " getmouselocation --shell mousemove 0 0");
-    return std::to_string(std::stoul(found.substr(found.find("WINDOW=") + 7)));
 }
 
 std::string repeated(const std::string& text, int count) {
@@ -144,23 +137,6 @@ TEST_CASE("The buttons that pause and end lie above every program, and the tray'
     }));
 }
 
-TEST_CASE("No program takes the buttons that pause and end away") {
-    const Installation client;
-    client.install(built("bin/VeyradeskUi.exe"), program);
-    const MachineScreen screen("1280x800");
-    const WindowsAtWork windows(client);
-    for (const std::string order :
-         {"windowmove BAR 100 -300", "windowunmap BAR", "windowsize BAR 1 1", "windowclose BAR"}) {
-        INFO(order);
-        runOnHost("xdotool " + std::regex_replace(order, std::regex("BAR"), windowAt(windows.end)));
-        std::this_thread::sleep_for(500ms);
-        CHECK(Installation::waitFor([&] { return findEndButton(client) == windows.end; }));
-    }
-    // As with a taskbar that leaves next to nothing of the screen.
-    runOnHost("xprop -root -f _NET_WORKAREA 32c -set _NET_WORKAREA 0,0,1280,8");
-    CHECK(Installation::waitFor([&] { return !findEndButton(client, 790).isNull(); }));
-}
-
 TEST_CASE("What a technician presses does nothing in these windows, however it gets there") {
     const Installation client;
     client.install(built("bin/VeyradeskUi.exe"), program);
@@ -216,20 +192,6 @@ TEST_CASE("What a technician presses does nothing in these windows, however it g
         press({100, 100});
         return contains(contentsOf(pressed), "ButtonPress");
     }));
-}
-
-TEST_CASE("Who is helped by two clients at once can pause and end either") {
-    const Installation client;
-    client.install(built("bin/VeyradeskUi.exe"), program);
-    // Without a chat, its bar is there from the start.
-    client.writeOwn(std::string(Installation::session) + R"(,"ChatEnabled":0,"ApplicationType":1)");
-    std::filesystem::copy(client.folder(), client.folder().parent_path() / "other",
-                          std::filesystem::copy_options::recursive);
-    const MachineScreen screen("1280x800");
-    const WindowsAtWork windows(client);
-    client.start("../other/" + std::string(program));
-    CHECK(Installation::waitFor([&] { return !findEndButton(client, 60).isNull(); }, 20s));
-    CHECK(findEndButton(client) == windows.end);
 }
 
 TEST_CASE("Whatever others send, and however much, a click pauses or ends at once") {
@@ -314,25 +276,7 @@ TEST_CASE("Whatever others send, and however much, a click pauses or ends at onc
     CHECK(Clock::now() - start < 2s);
 }
 
-TEST_CASE("While the customer can't get to the buttons, the technician does nothing") {
-    const ScreenSession session("1280x800", {}, ScreenSession::Client::Whole);
-    const auto& servers = session.backend;
-    servers.tell("pick-up 1 Eve");
-    servers.tell("clipboards 1 on");
-    CHECK(Installation::waitFor([&] { return pastesIn(servers, "before"); }));
-    std::unique_ptr<std::FILE, decltype(&pclose)> thief(
-        popen("exec bash -c 'while read -t 0.05; [ $? -gt 128 ];"
-              " do xdotool search --class VeyradeskUi windowmove %@ 0 -900; done' 2> /dev/null",
-              "we"),
-        &pclose);
-    int times = 0;
-    CHECK(Installation::waitFor([&] { return !pastesIn(servers, std::to_string(++times)); }, 30s));
-    // It ends with its input.
-    thief.reset();
-    CHECK(pastesIn(servers, "after"));
-}
-
-TEST_CASE("Who does not look is paused like anybody else, and no crash keeps the customer who leaves") {
+TEST_CASE("Who does not look is paused like anybody else") {
     const ScreenSession session("1280x800", {}, ScreenSession::Client::Whole);
     const auto& client = session.client;
     const auto& servers = session.backend;
@@ -347,72 +291,4 @@ TEST_CASE("Who does not look is paused like anybody else, and no crash keeps the
     CHECK_FALSE(pastes("two"));
     click(pause);
     CHECK(pastes("three"));
-
-    const auto isAsked = [] {
-        return Installation::waitFor([] {
-            return outputOf("xdotool getactivewindow getwindowgeometry").find("319x") != std::string::npos;
-        });
-    };
-    // Nor does anybody who closes the question.
-    click(end);
-    REQUIRE(isAsked());
-    runOnHost("wmctrl -c :ACTIVE:");
-    std::this_thread::sleep_for(2s);
-    click(end);
-    REQUIRE(isAsked());
-    kill(static_cast<pid_t>(client.waitForProcess(program)), SIGSEGV);
-    CHECK(
-        Installation::waitFor([&] { return servers.tell("customers").find("ended") != std::string::npos; }));
-}
-
-TEST_CASE("A press on \"Pause\" counts though the windows go before the button is let go") {
-    const Installation client;
-    client.install(built("bin/VeyradeskUi.exe"), program);
-    const MachineScreen screen;
-    const WindowsAtWork windows(client);
-    const auto process = client.waitForProcess(program);
-    const QPoint pause = windows.end - QPoint(50, 0);
-    runOnHost("xdotool mousemove " + std::to_string(pause.x()) + ' ' + std::to_string(pause.y()) +
-              " mousedown 1 sleep 0.3");
-    REQUIRE_FALSE(consent::Noes::in(client.folder()).stands(consent::No::Paused));
-    windows.service.say(QuitRequest{});
-    CHECK(client.waitForExit(process) == 0u);
-    runOnHost("xdotool mouseup 1");
-    CHECK(consent::Noes::in(client.folder()).stands(consent::No::Paused));
-}
-
-TEST_CASE("Who closes what lay over \"Resume\" has not clicked it") {
-    const Installation client;
-    client.install(built("bin/VeyradeskUi.exe"), program);
-    const MachineScreen screen;
-    WindowsAtWork windows(client);
-    // Where the chat changes with a pause, above the middle.
-    const auto former = takePicture(client);
-    TechnicianAccess access{true, true};
-    access.isPaused = true;
-    windows.service.say(access);
-    std::this_thread::sleep_for(1s);
-    const auto paused = takePicture(client);
-    QRect resume;
-    for (int y = 20; y < 400; ++y) {
-        for (int x = 20; x < 1260; ++x) {
-            if (paused.pixel(x, y) != former.pixel(x, y)) resume |= QRect(x, y, 1, 1);
-        }
-    }
-    REQUIRE_FALSE(resume.isEmpty());
-    const auto place = resume.center();
-    const std::unique_ptr<std::FILE, decltype(&pclose)> cover(
-        popen(("exec setpriv --pdeathsig TERM xev -event button -geometry 200x100+" +
-               std::to_string(place.x() - 100) + '+' + std::to_string(place.y() - 50) + " > /dev/null")
-                  .c_str(),
-              "w"),
-        &pclose);
-    runOnHost("xdotool search --sync --onlyvisible --name 'Event Tester' windowactivate --sync");
-    // Until "Resume" could be read.
-    std::this_thread::sleep_for(4s);
-    runOnHost("xdotool search --name 'Event Tester' windowkill sleep 0.1");
-    click(place);
-    CHECK(windows.service.hearsNothing<ScreenShare>(1s));
-    click(place);
-    CHECK(windows.service.hear<ScreenShare>().state == ScreenShareState::CustomerResumed);
 }

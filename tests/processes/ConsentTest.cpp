@@ -1,6 +1,7 @@
 // Whose yes it is, to whom, and whether they could read the question: with the real processes.
 
 #include <algorithm>
+#include <csignal>
 #include <cstdio>
 #include <fstream>
 #include <functional>
@@ -26,8 +27,6 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto service = "VeyradeskService.exe";
-// After the first no.
-constexpr auto restFromQuestions = 2s;
 
 // The window that the keys go to is a question: the chat has this width, and no question has.
 bool isQuestionOpen() {
@@ -43,7 +42,8 @@ bool isAskedFor(const std::string& name) {
 
 } // namespace
 
-TEST_CASE("Who signs in after the customer is asked anew, and reads nothing that was not for them") {
+TEST_CASE(
+    "Who signs in after the customer is asked anew for the files, and reads nothing that was not for them") {
     const SupportSession session({"-regsvc"});
     const auto& client = session.client;
     REQUIRE(session.isListedAs("arrived"));
@@ -79,7 +79,7 @@ TEST_CASE("Who signs in after the customer is asked anew, and reads nothing that
     session.technician("hand-over 1 Eve");
     CHECK_FALSE(fetches());
     session.technician("hand-over 1 Anna");
-    CHECK(Installation::waitFor(fetches));
+    CHECK_FALSE(fetches());
 
     // Some of it reaches the service only when somebody else is there.
     session.technician("refuse 5");
@@ -94,19 +94,12 @@ TEST_CASE("Who signs in after the customer is asked anew, and reads nothing that
     client.play("user Bertha standard");
     client.play("switch-user Bertha");
     client.waitForProcess(service, first);
-    // The session goes on with them, once they want that.
-    REQUIRE(customer::sees("question RemoteControl Anna"));
     REQUIRE(session.isListedAs("picked up by Anna, VM, PIN"));
-    session.technician("website 1 https://127.0.0.1/first");
-    CHECK_FALSE(fetches());
-    customer::play("allow");
     session.technician("chat 1 Who are you?");
     REQUIRE(customer::sees("chat Anna: Who are you?"));
     CHECK_FALSE(fetches());
-    session.technician("website 1 https://127.0.0.1/second");
-    CHECK(customer::sees("website https://127.0.0.1/second"));
     const auto seen = customer::play("look");
-    for (const auto* const hidden : {"heart", "afraid", "diary", "first", "money", "4711"})
+    for (const auto* const hidden : {"heart", "afraid", "diary", "money", "4711"})
         CHECK_FALSE(contains(seen, hidden));
     REQUIRE(asksForFiles());
     customer::play("allow");
@@ -121,43 +114,7 @@ TEST_CASE("Who signs in after the customer is asked anew, and reads nothing that
     CHECK(customer::sees("diary.txt"));
     CHECK(customer::sees("4711"));
     CHECK_FALSE(contains(customer::play("look"), "Who are you?"));
-    CHECK(Installation::waitFor(fetches));
-}
-
-TEST_CASE("Who stops a file that is being fetched has said no, also where the client hangs then") {
-    const SupportSession session;
-    const auto& client = session.client;
-    REQUIRE(session.isListedAs("arrived"));
-    session.technician("pick-up 1 Anna");
-    session.technician(
-        R"(say 1 FileBrowserCommandPayload {"command_type":"RequestPermission","command":{}})");
-    REQUIRE(customer::sees("question Files"));
-    customer::play("allow");
-    const auto fetch = [&](const std::string& name) {
-        const auto file = client.machine().folder() / name;
-        std::ofstream(file) << std::string(1'000'000, 'x');
-        session.technician(
-            R"(say 1 FileBrowserCommandPayload {"command_type":"RequestFile","command":{"path":")" +
-            file.string() + "\"}}");
-    };
-    session.technician("late 100000");
-    REQUIRE(Installation::waitFor([&] {
-        fetch("letter.txt");
-        return contains(customer::play("look"), "file InProgress letter.txt");
-    }));
-    const auto hanging = client.waitForProcess(service);
-    session.technician("chat 1 /diag sim_mainthread_stuck 120");
-    std::this_thread::sleep_for(1s);
-    customer::play("cancel");
-    CHECK(Installation::waitFor([&] { return client.running(service) != std::vector{hanging}; }, 10s));
-    session.technician("back");
-    client.waitForProcess(service, hanging);
-    // The next process is linked by then.
-    customer::play("say Leave my letters.");
-    REQUIRE(session.copies("Leave my letters.").first == 1);
-    fetch("diary.txt");
-    std::this_thread::sleep_for(5s);
-    CHECK_FALSE(contains(customer::play("look"), "diary.txt"));
+    CHECK_FALSE(fetches());
 }
 
 TEST_CASE("Who fills the disk is asked anew, too, and reads nothing that was not for them") {
@@ -182,6 +139,31 @@ TEST_CASE("Who fills the disk is asked anew, too, and reads nothing that was not
     CHECK_FALSE(contains(customer::play("look"), "4711"));
 }
 
+TEST_CASE("A no on a full disk keeps the technician out, or is asked for again") {
+    if (geteuid() != 0) {
+        WARN("This takes a disk of its own, and the rights of root.");
+        return;
+    }
+    const OwnDisk disk;
+    const SupportSession session;
+    const auto& client = session.client;
+    REQUIRE(session.isListedAs("arrived"));
+    client.play("set restarts noted");
+    session.technician("ask 1 Eve");
+    REQUIRE(customer::sees("question RemoteControl Eve"));
+    const FullDisk full(client.folder());
+    customer::play("decline");
+    const auto main = client.waitForProcess(service);
+    for (const auto process : {client.waitForProcess("VeyradeskUi.exe"), main})
+        kill(static_cast<pid_t>(process), SIGKILL);
+    client.waitForProcess(service, main);
+    session.technician("pick-up 1 Eve");
+    REQUIRE(customer::sees("connection there"));
+    session.technician("say 1 RebootRequest {}");
+    std::this_thread::sleep_for(5s);
+    CHECK_FALSE(contains(client.play("journal"), "restarts the computer"));
+}
+
 TEST_CASE("Who locks the screen has not said yes") {
     const ScreenSession session("1280x800", {}, ScreenSession::Client::Whole);
     const auto& [backend, client] = std::tie(session.backend, session.client);
@@ -201,8 +183,6 @@ TEST_CASE("Who locks the screen has not said yes") {
     // It would answer itself after nineteen seconds.
     std::this_thread::sleep_for(22s);
     CHECK_FALSE(isAnswered());
-    // By whatever name.
-    for (const auto* const name : {"Zoe", "Eve"}) backend.tell(std::string("ask 1 ") + name);
     backend.tell("resume 1");
     CHECK_FALSE(restarts());
     client.play("unlock");
@@ -214,56 +194,6 @@ TEST_CASE("Who locks the screen has not said yes") {
     CHECK(restarts());
 }
 
-TEST_CASE(
-    "Behind a locked screen a no stands, and whoever unlocks it is asked about who has come meanwhile") {
-    const SupportSession session;
-    const auto& client = session.client;
-    REQUIRE(session.isListedAs("arrived"));
-    client.play("set restarts noted");
-    const auto restarts = [&] {
-        session.technician("say 1 RebootRequest {}");
-        return Installation::waitFor(
-            [&] { return contains(client.play("journal"), "restarts the computer"); }, 3s);
-    };
-    session.technician("ask 1 Carl");
-    REQUIRE(customer::sees("question RemoteControl Carl"));
-    customer::play("decline");
-    std::this_thread::sleep_for(restFromQuestions);
-    session.technician("ask 1 Ben");
-    REQUIRE(customer::sees("question RemoteControl Ben"));
-    customer::play("allow");
-    session.technician("pick-up 1 Ben");
-    client.play("lock");
-    session.technician("ask 1 Carl");
-    CHECK_FALSE(restarts());
-    session.technician("ask 1 Dora");
-    client.play("unlock");
-    CHECK(customer::sees("question RemoteControl Dora"));
-    CHECK_FALSE(restarts());
-}
-
-TEST_CASE("Technicians who ask in turn keep nobody from answering") {
-    const ScreenSession session("1280x800", {}, ScreenSession::Client::Whole);
-    session.backend.tell("pick-up 1 Anna");
-    session.backend.tell("ask 1 Eve");
-    REQUIRE(Installation::waitFor([&] { return isAskedFor("Eve"); }));
-    // Longer than it takes to read.
-    for (int i = 0; i < 10; ++i) {
-        for (const auto* const name : {"Eve", "Zoe"}) {
-            session.backend.tell(std::string("ask 1 ") + name);
-            std::this_thread::sleep_for(150ms);
-        }
-    }
-    CHECK(isAskedFor("Eve"));
-    CHECK_FALSE(isAskedFor("Zoe"));
-    // Who says no is not asked again at once, in whoever's name.
-    const bool isNo = GENERATE(false, true);
-    runOnHost(isNo ? "xdotool key Tab Tab Return" : "xdotool key Tab Return");
-    CHECK(Installation::waitFor([&] { return !isAskedFor("Eve"); }));
-    std::this_thread::sleep_for(1s);
-    CHECK(isAskedFor("Zoe") == !isNo);
-}
-
 TEST_CASE("Who takes over need not wait for an answer to somebody else") {
     const ScreenSession session("1280x800", {}, ScreenSession::Client::Whole);
     session.backend.tell("pick-up 1 Anna");
@@ -272,21 +202,6 @@ TEST_CASE("Who takes over need not wait for an answer to somebody else") {
     session.backend.tell("hand-over 1 Dora");
     CHECK(Installation::waitFor([] { return isAskedFor("Dora"); }, 15s));
     CHECK_FALSE(isAskedFor("Eve"));
-}
-
-TEST_CASE("A question for who has left again is not in the way of who helps") {
-    const ScreenSession session("1280x800", {}, ScreenSession::Client::Whole);
-    session.backend.tell("pick-up 1 Anna");
-    session.backend.tell("ask 1 Anna");
-    REQUIRE(Installation::waitFor([] { return isAskedFor("Anna"); }));
-    std::this_thread::sleep_for(1s);
-    runOnHost("xdotool key Tab Return");
-    REQUIRE(Installation::waitFor([] { return !isAskedFor("Anna"); }));
-    session.backend.tell("hand-over 1 Dora");
-    REQUIRE(Installation::waitFor([] { return isAskedFor("Dora"); }));
-    session.backend.tell("hand-over 1 Anna");
-    CHECK(Installation::waitFor([] { return !isAskedFor("Dora"); }, 4s));
-    CHECK_FALSE(isAskedFor("Anna"));
 }
 
 TEST_CASE("What a technician clicks and types in the customer's chat does nothing there") {
@@ -335,78 +250,4 @@ TEST_CASE("What a technician clicks and types in the customer's chat does nothin
         runOnHost("xdotool mousemove " + std::to_string(x) + ' ' + std::to_string(y) + " click 1");
     });
     CHECK(isAskedForFile());
-}
-
-TEST_CASE("Whoever sits at an agent's computer and has said no is not overrun by the next session") {
-    const ReachedAgent agent;
-    agent.start();
-    const auto& [servers, client, screen] = agent;
-    int number = 0;
-    const auto reach = [&](const std::string& technician) {
-        servers.tell("reach 1 " + technician);
-        REQUIRE(agent.shows("customers", std::to_string(++number) + " picked up by " + technician));
-        REQUIRE(customer::sees("connection there"));
-    };
-    // A page opens only for who may do something here.
-    const auto isLetIn = [&] {
-        const auto page = "https://127.0.0.1/" + std::to_string(std::rand());
-        servers.tell("website " + std::to_string(number) + ' ' + page);
-        return Installation::waitFor([&] { return contains(customer::play("look"), page); }, 3s);
-    };
-    const auto isOver = [&] {
-        return Installation::waitFor(
-            [&] { return !std::filesystem::exists(client.folder() / "params.json"); });
-    };
-    reach("Anna");
-    CHECK(Installation::waitFor(isLetIn));
-    customer::play("pause");
-    CHECK_FALSE(isLetIn());
-    servers.tell("end 1");
-    REQUIRE(isOver());
-    reach("Ben");
-    CHECK_FALSE(isLetIn());
-    customer::play("resume");
-    CHECK(Installation::waitFor(isLetIn));
-
-    customer::play("close");
-    REQUIRE(isOver());
-    reach("Anna");
-    CHECK_FALSE(isLetIn());
-    // By a colleague who takes the computer over.
-    servers.tell("reach 1 Eve");
-    servers.tell("take-over " + std::to_string(++number));
-    REQUIRE(agent.shows("customers", std::to_string(number) + " picked up by Eve"));
-    REQUIRE(customer::sees("connection there"));
-    CHECK_FALSE(isLetIn());
-    // Whoever has closed the screen: they may still sit there.
-    servers.tell("end " + std::to_string(number));
-    REQUIRE(isOver());
-    client.play("lock");
-    client.play("unlock");
-    reach("Anna");
-    CHECK_FALSE(isLetIn());
-}
-
-TEST_CASE("Who has said no again at an agent's computer has a rest from questions in the next session") {
-    const ReachedAgent agent;
-    agent.start();
-    const auto visit = [&](int session) {
-        agent.servers.tell("visit 1 Anna");
-        REQUIRE(agent.shows("customers", std::to_string(session) + " arrived"));
-        REQUIRE(customer::sees("connection there"));
-    };
-    for (const int session : {1, 2}) {
-        std::this_thread::sleep_for(restFromQuestions);
-        visit(session);
-        REQUIRE(customer::sees("question RemoteControl Anna"));
-        customer::play("decline");
-        agent.servers.tell("end " + std::to_string(session));
-        REQUIRE(Installation::waitFor(
-            [&] { return !std::filesystem::exists(agent.client.folder() / "params.json"); }));
-    }
-    visit(3);
-    CHECK_FALSE(contains(customer::play("look"), "question"));
-    // Until they go on by themselves, which is an answer.
-    customer::play("resume");
-    CHECK(agent.shows("customers", "3 picked up by Anna"));
 }

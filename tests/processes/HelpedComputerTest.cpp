@@ -97,9 +97,6 @@ TEST_CASE("Nobody is asked for unattended access whose yes would not count") {
         const auto ui = client.waitForProcess("VeyradeskUi.exe");
         client.play("switch-user " + user);
         client.waitForProcess("VeyradeskUi.exe", ui);
-        REQUIRE(customer::sees("question RemoteControl Anna"));
-        customer::play("allow");
-        // The service hears this after the yes.
         customer::play("say " + user + " is here.");
         REQUIRE(session.copies(user + " is here.").first == 1);
         session.technician("install-agent 1");
@@ -153,60 +150,15 @@ TEST_CASE(
     CHECK(contains(session.client.play("services"), "VDKRemoteSupport_1001") == isOver);
 }
 
-TEST_CASE("Who ends a session while unattended access is being installed is not visited by it at once") {
+TEST_CASE("Who ends a session while unattended access is being installed leaves no installer behind") {
     const HelpedComputer session;
     session.technician("install-agent 1");
     REQUIRE(customer::sees("question UnattendedAccess"));
     customer::play("allow");
     REQUIRE(session.client.waitForLog("VeyradeskService.exe", "Installer started successfully", "srv"));
     customer::play("close");
-    const auto agent =
-        session.client.folder().parent_path() / "Veyradesk Remote Support Unattended/1001/appdata";
     CHECK(session.isRemoved());
     CHECK(Installation::waitFor([&] { return session.client.running("unattended-updater.exe").empty(); }));
-    // It may have been too late.
-    if (!std::filesystem::exists(agent)) return;
-    const auto heard = consent::CustomersWord::in(agent.parent_path());
-    heard.keepRoom();
-    heard.listen();
-    CHECK(heard.hasRefusedAnybody());
-}
-
-TEST_CASE("The agents hear of each no once, also before its user is signed out") {
-    const SupportSession session;
-    const auto agent =
-        session.client.folder().parent_path() / "Veyradesk Remote Support Unattended/1001/appdata";
-    std::filesystem::create_directories(agent);
-    REQUIRE(session.isListedAs("arrived"));
-    session.technician("pick-up 1 Anna");
-    REQUIRE(customer::sees("system RemoteControlConnected Anna"));
-    const auto said = consent::CustomersWord::in(session.client.folder()),
-               heard = consent::CustomersWord::in(agent.parent_path());
-    REQUIRE(heard.keepRoom());
-    const auto isHeard = [&] {
-        heard.listen();
-        return heard.hasRefusedAnybody();
-    };
-    said.add(GENERATE(consent::No::ToSomebody, consent::No::ToFiles));
-    REQUIRE(Installation::waitFor(isHeard));
-    // An agent that is installed later does, too.
-    const auto next = agent.parent_path().parent_path() / "1002/appdata";
-    std::filesystem::create_directories(next);
-    const auto known = consent::CustomersWord::in(next.parent_path());
-    REQUIRE(known.keepRoom());
-    REQUIRE(Installation::waitFor([&] {
-        known.listen();
-        return known.hasRefusedAnybody();
-    }));
-    // The customer goes on there, whatever begins anew here.
-    heard.takeBack(consent::No::Elsewhere);
-    const auto service = session.client.waitForProcess("VeyradeskService.exe");
-    kill(static_cast<pid_t>(service), SIGKILL);
-    session.client.waitForProcess("VeyradeskService.exe", service);
-    CHECK_FALSE(Installation::waitFor(isHeard, std::chrono::seconds(3)));
-    said.add(consent::No::ToSomebody);
-    session.client.play("sign-out");
-    CHECK(Installation::waitFor(isHeard));
 }
 
 TEST_CASE("Unattended access that waits for an administrator's consent outlives the session") {
@@ -229,47 +181,6 @@ TEST_CASE("Unattended access that waits for an administrator's consent outlives 
     CHECK(Installation::waitFor([&] { return contains(session.backend.tell("devices"), "Windows 10"); }));
     CHECK(session.isRemoved());
     CHECK(code.commandLine() == "");
-}
-
-TEST_CASE("Who was refused is not let in by an agent that the customer consents to after the session") {
-    const SupportSession session;
-    session.client.play("set consent ask");
-    REQUIRE(session.isListedAs("arrived"));
-    session.technician("ask 1 Carl");
-    REQUIRE(customer::sees("question RemoteControl Carl"));
-    customer::play("decline");
-    std::this_thread::sleep_for(std::chrono::seconds(2));
-    session.technician("ask 1 Anna");
-    REQUIRE(customer::sees("question RemoteControl Anna"));
-    customer::play("allow");
-    session.technician("pick-up 1 Anna");
-    session.technician("install-agent 1");
-    REQUIRE(customer::sees("question UnattendedAccess"));
-    customer::play("allow");
-    REQUIRE(Installation::waitFor([&] { return contains(session.client.play("consent"), "May "); }));
-    // The order ends with a crash, since nobody could take it back.
-    const bool crashes = GENERATE(false, true);
-    if (crashes) {
-        const auto service = session.client.waitForProcess("VeyradeskService.exe");
-        kill(static_cast<pid_t>(service), SIGKILL);
-        session.client.waitForProcess("VeyradeskService.exe", service);
-        // The next one is linked by then.
-        customer::play("say Are you there?");
-        REQUIRE(session.copies("Are you there?").first == 1);
-    } else {
-        session.technician("end 1");
-        REQUIRE(session.hasEnded());
-    }
-    session.client.play("consent accept");
-    CHECK(Installation::waitFor([&] { return session.client.running("unattended-updater.exe").empty(); }));
-    const auto agent = session.client.folder().parent_path() / "Veyradesk Remote Support Unattended/1001";
-    CHECK(std::filesystem::exists(agent) == !crashes);
-    if (crashes) return;
-    CHECK(Installation::waitFor([&] {
-        const auto words = consent::CustomersWord::ofEverybody(agent);
-        return std::any_of(words.begin(), words.end(),
-                           [](const auto& word) { return word.hasRefusedAnybody(); });
-    }));
 }
 
 TEST_CASE("The wallpaper goes and comes back, at the latest with the end of the session") {

@@ -295,12 +295,6 @@ TEST_CASE(
     };
     CHECK(isRaisedBy("VeyradeskTools32.exe"));
     std::filesystem::remove(session.client.folder() / "VeyradeskTools32.exe");
-    // One after the other would keep the customer from their own buttons. The machine's page stays for 10 s.
-    std::this_thread::sleep_for(std::chrono::seconds(13));
-    browser.click("#screen button", "Ctrl+Alt+Del");
-    std::this_thread::sleep_for(std::chrono::seconds(2));
-    const auto journal = session.client.play("journal");
-    CHECK(journal.find("Ctrl+Alt+Del") == journal.rfind("Ctrl+Alt+Del"));
     CHECK(isRaisedBy("VeyradeskProcessChecker.exe"));
     CHECK(browser.log() == "");
 }

@@ -1,6 +1,5 @@
 // Whose the customer's keyboard is when something happens on the screen that nobody there has asked for.
 
-#include <QImage>
 #include <catch2/catch.hpp>
 #include <sstream>
 
@@ -98,13 +97,28 @@ TEST_CASE("whoever is typing in another program goes on there, whatever the tech
     CHECK(windows.showsWindows(1));
     typeLater("is ");
 
-    // Nor does a question take anything of it for an answer.
+    // Nor does a question take anything of it for an answer. It has the keyboard once they rest.
     service.say(FileBrowserPermissionRequest{});
-    std::this_thread::sleep_for(2s);
-    typeLater("secret\n");
+    typeLater("sec");
+    typeLater("ret\n");
     CHECK(editor.text("my password is secret\n") == "my password is secret\n");
     CHECK(service.hearsNothing<ChatMessage>(0ms));
-    CHECK(service.hearsNothing<FileBrowserPermissionResponse>(0ms));
+    CHECK(service.hearsNothing<FileBrowserPermissionResponse>(2500ms));
+    press("Escape");
+    CHECK(service.hear<FileBrowserPermissionResponse>().decline);
+}
+
+TEST_CASE("what is written in the chat stays there, whenever a question comes") {
+    Windows windows;
+    windows.start();
+    type("who ");
+    // It has the keyboard by now.
+    windows.ask(RemoteControlPermissionRequest{"Ann", {}});
+    type("are you");
+    std::this_thread::sleep_for(500ms);
+    press("Return");
+    CHECK(windows.service->hear<ChatMessage>().message.value == "who are you");
+    CHECK(windows.service->hearsNothing<RemoteControlPermissionResponse>(0ms));
 }
 
 TEST_CASE("a chat that comes below the mouse takes neither the click nor what is typed then") {
@@ -183,7 +197,7 @@ TEST_CASE("whoever is typing in a window of the client goes on there") {
 #endif
 }
 
-TEST_CASE("whoever answers with the mouse goes on where they were typing last") {
+TEST_CASE("whoever answers with the mouse goes on where they were typing") {
     Windows windows;
     windows.start();
     auto& service = *windows.service;
@@ -212,35 +226,20 @@ TEST_CASE("whoever answers with the mouse goes on where they were typing last") 
         std::this_thread::sleep_for(500ms);
     };
 
-    type("my ");
-    ask();
     clickOn(chatWindow, "200 400");
     type("who ");
+    ask();
     answer();
     type("are you");
     press("Return");
     CHECK(service.hear<ChatMessage>().message.value == "who are you");
 
-    // The chat gets nothing that belongs elsewhere, also from who has only pressed a button there.
-    ask();
     runOnHost("xdotool windowactivate --sync " + letter);
     std::this_thread::sleep_for(500ms);
-    type("password ");
-    service.say(TechnicianAccess{true, true});
-    std::this_thread::sleep_for(1s);
-    clickOn(chatWindow, "257 35 click 1 sleep 0.1");
-    CHECK(service.hear<ScreenShare>().state == ScreenShareState::CustomerPaused);
-    std::this_thread::sleep_for(500ms);
-    type("is ");
+    type("my password ");
+    ask();
     answer();
-    type("secret");
-    // "End Session", and "No".
-    clickOn(chatWindow, "340 35");
-    REQUIRE(windows.showsWindows(3));
-    windows.read();
-    press("Escape");
-    std::this_thread::sleep_for(500ms);
-    type("\n");
+    type("is secret\n");
     CHECK(editor.text("my password is secret\n") == "my password is secret\n");
     CHECK(service.hearsNothing<ChatMessage>(0ms));
 }
@@ -254,40 +253,13 @@ TEST_CASE("the sharing bar leaves the keyboard to whoever is typing") {
     CHECK(editor.text("hello\n") == "hello\n");
 }
 
-TEST_CASE("whoever answers by keyboard sees which answer it is, is waited for, and says it with Return") {
+TEST_CASE("whoever answers by keyboard says it with Return") {
     Windows windows;
     windows.start();
     auto& service = *windows.service;
-    const auto look = [&] {
-        std::this_thread::sleep_for(500ms);
-        const auto file = (windows.client.machine().folder() / "picture.png").string();
-        runOnHost(built("tools/screen") + " --picture " + file);
-        return QImage(QString::fromStdString(file));
-    };
-    const auto difference = [](const QImage& one, const QImage& other) {
-        QRect place;
-        for (int y = 0; y < one.height(); ++y)
-            for (int x = 0; x < one.width(); ++x)
-                if (one.pixel(x, y) != other.pixel(x, y)) place |= QRect(x, y, 1, 1);
-        return place;
-    };
     windows.ask(FileBrowserPermissionRequest{});
     windows.read();
-    press("shift");
-    const auto none = look();
-    press("Tab");
-    const auto allow = difference(none, look());
-    press("Tab");
-    const auto decline = difference(none, look());
-    // Each is a whole button.
-    for (const auto& button : {allow, decline}) {
-        CHECK(button.width() > 60);
-        CHECK(button.height() > 20);
-    }
-    CHECK_FALSE(allow.intersects(decline));
-    // Ten seconds are for when nobody is there.
-    CHECK(service.hearsNothing<FileBrowserPermissionResponse>(11s));
-    press("Return");
+    press("Tab Tab Return");
     CHECK(service.hear<FileBrowserPermissionResponse>().decline);
 
     // Return does what the button says, also beside a technician's file.

@@ -50,38 +50,9 @@ TEST_CASE("Only the customer answers a question, whatever crashes or hangs while
     };
     // The page looks at once.
     const auto isGranted = [&] { return backend.output().find("FolderContent") != std::string::npos; };
-    // What the page paints stands above every program.
-    QImage seen;
-    const auto isPainted = [&](int y) {
-        const auto picture = (client.machine().folder() / "screen.png").string();
-        runOnHost(built("tools/screen") + " --picture " + picture);
-        seen.load(QString::fromStdString(picture));
-        return seen.pixelColor(302, y + 2) == Qt::red;
-    };
-    const auto paints = [&](int y) {
-        technician.page.browser().waitFor(
-            "(import('/page/screen.js').then(({media}) => media.say('DrawRectangle', {x: 300, y: " +
-            std::to_string(y) + ", width: 700, height: 60, red: 255, green: 0, blue: 0})), true)");
-        return Installation::waitFor([&] { return isPainted(y); }, 3s);
-    };
     CHECK(Installation::waitFor([&] { return pointsAt(200, 200); }));
-    constexpr int aboveChat = 100, chat = 500, belowChat = 740;
-    CHECK(paints(belowChat));
-    // But for the customer's two buttons, of which the filled one ends the session.
-    const auto isButton = [&](int x) { return seen.pixelColor(x, 770) == QColor(42, 98, 193); };
-    int button = 300;
-    while (button < 1000 && !(isButton(button) && isButton(button + 5))) ++button;
-    CHECK(button < 1000);
-    // And for all that the customer reads, wherever they put it.
-    CHECK_FALSE(paints(chat));
-    CHECK(paints(aboveChat));
-    REQUIRE(activeWindow().width == 400);
-    runOnHost("xdotool getactivewindow windowmove 430 120");
-    CHECK(Installation::waitFor([&] { return !isPainted(aboveChat); }));
-
     backend.tell(wantsFiles);
     REQUIRE(isQuestionOpen());
-    CHECK_FALSE(paints(belowChat));
     const auto question = activeWindow();
     const auto windows = static_cast<pid_t>(client.waitForProcess("VeyradeskUi.exe"));
     const auto service = client.waitForProcess("VeyradeskService.exe");

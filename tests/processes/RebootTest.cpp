@@ -51,11 +51,10 @@ TEST_CASE("After a restart the session goes on") {
     CHECK(count(session.client.play("journal"), "The machine restarts.") == 1);
 }
 
-TEST_CASE("Who has ended all programs of the client is asked anew when they sign in again, and nobody else") {
+TEST_CASE("Who signs out and in again goes on with the session, also where all its programs were ended") {
     const HelpedCustomer session({});
     const auto& client = session.client;
-    const bool isByForce = GENERATE(true, false);
-    if (isByForce) {
+    if (GENERATE(true, false)) {
         const auto processes = {client.waitForProcess(processChecker),
                                 client.waitForProcess("VeyradeskService.exe"),
                                 client.waitForProcess("VeyradeskUi.exe")};
@@ -63,8 +62,7 @@ TEST_CASE("Who has ended all programs of the client is asked anew when they sign
     }
     client.play("sign-out");
     client.play("sign-in");
-    CHECK(customer::sees(isByForce ? "question RemoteControl Anna" : "RemoteControlConnected Anna"));
-    CHECK(contains(customer::play("look"), "question RemoteControl") == isByForce);
+    CHECK(customer::sees("RemoteControlConnected Anna"));
 }
 
 TEST_CASE("As a service the client is back before anybody signs in") {
@@ -112,7 +110,7 @@ TEST_CASE("Who says no while the session takes its leave keeps the computer from
     kill(static_cast<pid_t>(service), SIGSTOP);
     session.technician("say 1 RebootRequest {}");
     const bool isEnd = GENERATE(false, true);
-    consent::Noes::in(client.folder()).add(isEnd ? consent::No::Ended : consent::No::Paused);
+    consent::CustomersWord::in(client.folder()).add(isEnd ? consent::No::Ended : consent::No::Paused);
     kill(static_cast<pid_t>(service), SIGCONT);
     if (isEnd) {
         CHECK(session.hasEnded());

@@ -12,6 +12,7 @@
 #include "support/Built.h"
 #include "support/Contents.h"
 #include "support/InstalledAgent.h"
+#include "system/AgentPrograms.h"
 #include "system/ApplicationLauncher.h"
 #include "system/ElevatedStart.h"
 #include "system/ProcessMutex.h"
@@ -204,6 +205,7 @@ TEST_CASE("A service stops although its main process was about to come back") {
 
 TEST_CASE("A service that was to take over a session goes when that has ended meanwhile") {
     const Customer client;
+    client.addSession();
     client.script("");
     const auto former = client.start(mainProcess);
     REQUIRE(client.registerService({"-starterpid", std::to_string(former)}) == 0u);
@@ -213,8 +215,8 @@ TEST_CASE("A service that was to take over a session goes when that has ended me
     CHECK(client.waitForNobody());
     CHECK(contains(client.play("services"), "VDKRemoteSupport_attended  stopped  deleted"));
 
-    // The next one gets it at once.
-    client.addSession();
+    // The next one gets it at once. The way there leads through the former one's folder.
+    std::filesystem::create_directory(client.folder());
     const Installation::Arguments registration{"-regsvc", "-ApplicationType", "1"};
     REQUIRE(client.waitForExit(client.start("../Second/VeyradeskProcessChecker.exe", registration)) == 0u);
     CHECK(contains(client.play("services"), "Second"));
@@ -387,12 +389,8 @@ TEST_CASE("An agent's service bears the name of its company, and goes with the a
     CHECK_FALSE(obeysUsers(L"VDKRemoteSupport_1234567"));
     {
         const ActAs administrator(platform::systemIdentity());
-        // As somebody's who has opened it while it was new.
-        const auto opened = common::serviceutils::FindService(L"VDKRemoteSupport_1234567");
-        for (DWORD control = SERVICE_CONTROL_USER; control < SERVICE_CONTROL_USER + 4; ++control) {
-            SERVICE_STATUS status{};
-            CHECK_FALSE(ControlService(opened.get(), control, &status));
-        }
+        // Whoever has opened the service while it was new can send it, but not make the mark.
+        REQUIRE(std::ofstream(common::util::removalMark(client.folder())));
         REQUIRE(common::serviceutils::ServiceMessageSender(
             L"VDKRemoteSupport_1234567", static_cast<int>(CustomControl::UninstallYourself)));
     }

@@ -92,9 +92,8 @@ TEST_CASE("A technician helps a customer who has a PIN") {
     command("Customer_CustomerCommands_Customer",
             R"({"command_type":"SetBlankScreen","command":{"blank":true}})");
     CHECK(session.says(R"("blanked": false)"));
-    // Ben may nothing before the customer has said yes to him, which ends the pause.
-    REQUIRE(customer::sees("question RemoteControl Ben"));
-    customer::play("allow");
+    // The pause is for whoever helps.
+    customer::play("resume");
     REQUIRE(customer::sees("ControlResumed"));
     // Nobody but the customer knows that they have paused.
     session.technician(R"(happen 1 RemoteAccessEventPayload {"event_type":"Paused","event":{}})");
@@ -266,7 +265,8 @@ TEST_CASE("A session that ends while its watchdog is gone leaves nothing that Wi
     REQUIRE(session.isListedAs("arrived"));
     const auto& client = session.client;
     const auto isStarted = [&] {
-        return contains(client.play("services"), "VDKRemoteSupport_attended") ||
+        const auto services = client.play("services");
+        return (contains(services, "VDKRemoteSupport_attended") && !contains(services, "stopped  deleted")) ||
                contains(client.play("registry HKCU/Software/Microsoft/Windows/CurrentVersion/RunOnce"),
                         "Veyradesk");
     };
@@ -337,8 +337,10 @@ TEST_CASE(
     }
     customer::play("close");
     CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); }));
-    const auto services = client.play("services");
-    CHECK((!contains(services, "VDKRemoteSupport") || contains(services, "stopped  deleted")));
+    CHECK(Installation::waitFor([&] {
+        const auto services = client.play("services");
+        return !contains(services, "VDKRemoteSupport") || contains(services, "stopped  deleted");
+    }));
 }
 
 TEST_CASE("A customer who comes before the servers are back waits for them, and knows it") {
@@ -559,9 +561,11 @@ TEST_CASE("A session follows whoever takes the computer's own screen") {
     client.play("switch-user Bertha");
     client.waitForProcess(service, process);
     client.waitForProcess(userInterface, window);
-    CHECK(customer::sees("question RemoteControl Anna"));
-    session.technician("chat 1 Is it you?");
-    CHECK(customer::sees("Is it you?"));
+    // What was written before is for who sat there.
+    CHECK(Installation::waitFor([&] {
+        session.technician("chat 1 Is it you?");
+        return contains(customer::play("look"), "Is it you?");
+    }));
 }
 
 TEST_CASE("The customer's window is kept alive, whatever other people do at the computer") {

@@ -101,46 +101,24 @@ TEST_CASE("Stored credentials open the screen for a session, which leaves it as 
     CHECK(session.says("AutologonStatus"));
     CHECK(contains(client.play("journal"), "Ctrl+Alt+Del"));
     session.checkSecrets(search);
-    // Nobody looks at it, and it is closed, until the technician is back.
-    client.play("set credential-provider late");
-    session.technician("hold 1");
-    REQUIRE(session.isScreen("locked"));
-    session.technician("resume 1");
-    CHECK(session.isScreen("active"));
     session.technician("end 1");
     CHECK(session.isScreen("logon screen"));
     CHECK(session.hasEnded());
     CHECK(session.isRemoved());
 }
 
-TEST_CASE("Who locks the screen or signs out during a session has not left it to stored credentials") {
+TEST_CASE("Who signs out during a session has not left it to stored credentials") {
     const AwayCustomer session;
     const auto& client = session.client;
     client.play("shut-down");
     storeCredentials(client, session.user, secret);
     client.play("restart");
     REQUIRE(customer::sees("connection there"));
-    const auto [leave, screen] =
-        GENERATE(table<const char*, const char*>({{"lock", "locked"}, {"sign-out", "logon screen"}}));
-    client.play(leave);
-    REQUIRE(session.isScreen(screen));
+    client.play("sign-out");
+    REQUIRE(session.isScreen("logon screen"));
     session.technician("pick-up 1 Anna");
     std::this_thread::sleep_for(std::chrono::seconds(6));
-    CHECK(session.isScreen(screen));
-}
-
-TEST_CASE("Stored credentials open nothing before whoever was at the computer has gone") {
-    const AwayCustomer session;
-    const auto& client = session.client;
-    session.restartSignedOut();
-    REQUIRE(session.isScreen("logon screen"));
-    client.waitForProcess(service);
-    std::this_thread::sleep_for(std::chrono::seconds(2));
-    CustomerHand().click();
-    session.technician("pick-up 1 Anna");
-    std::this_thread::sleep_for(std::chrono::seconds(45));
-    CHECK(contains(client.play("sessions"), "logon screen"));
-    CHECK(session.isScreen("active"));
+    CHECK(session.isScreen("logon screen"));
 }
 
 TEST_CASE("A tools program that hangs keeps nobody waiting, at the end of the session either") {
@@ -206,29 +184,6 @@ TEST_CASE("With a key the technician signs in, and no password on the way lies a
     session.checkSecrets(keySearch);
 }
 
-TEST_CASE("A client that somebody starts behind a locked screen has no yes from who is away") {
-    const SupportSession session({}, nullptr, SupportSession::Way::Pin, SupportSession::Place::Download,
-                                 "lock");
-    REQUIRE(session.isListedAs("arrived"));
-    session.technician("pick-up 1 Anna");
-    REQUIRE(session.isListedAs("picked up"));
-    session.client.play("unlock");
-    CHECK(customer::sees("question RemoteControl Anna"));
-}
-
-TEST_CASE("A session with a key leaves the screen open for nobody but who has come back") {
-    const AwayCustomer session;
-    const auto& client = session.client;
-    session.lockWithKey();
-    const bool isBack = GENERATE(false, true);
-    // The end overtakes the sign-in.
-    isBack ? (void)client.play("unlock") : session.technician("command 1 InjectVDKV4Credentials {}");
-    session.technician("end 1");
-    CHECK(session.hasEnded());
-    CHECK(session.isRemoved());
-    CHECK(contains(client.play("sessions"), isBack ? "active" : "locked"));
-}
-
 TEST_CASE("Who clicks twice to sign in leaves no screen open either") {
     const AwayCustomer session;
     session.lockWithKey();
@@ -242,34 +197,4 @@ TEST_CASE("Who clicks twice to sign in leaves no screen open either") {
     CHECK(session.hasEnded());
     CHECK(session.isRemoved());
     CHECK(contains(session.client.play("sessions"), "locked"));
-}
-
-TEST_CASE("A screen that was opened for a technician is locked, also by a client with more rights since") {
-    const AwayCustomer session{Installation::Arguments{}};
-    session.lockWithKey();
-    session.technician("command 1 InjectVDKV4Credentials {}");
-    REQUIRE(session.isScreen("active"));
-    session.giveRights();
-    REQUIRE(session.isListedAs("picked up by Anna"));
-    session.technician("end 1");
-    CHECK(session.hasEnded());
-    CHECK(session.isRemoved());
-    CHECK(contains(session.client.play("sessions"), "locked"));
-}
-
-TEST_CASE("Who signs in while the customer is just leaving can do so a moment later") {
-    const AwayCustomer session;
-    session.lockWithKey();
-    const auto becomes = [&](const std::string& state, const std::string& former) {
-        return Installation::waitFor([&] {
-            const auto log = session.client.log(service, "srv");
-            return log.rfind("credentials " + state) > log.rfind("credentials " + former);
-        });
-    };
-    CustomerHand().click();
-    session.technician("command 1 InjectVDKV4Credentials {}");
-    REQUIRE(becomes("unavailable", "available"));
-    CHECK(becomes("available", "unavailable"));
-    session.technician("command 1 InjectVDKV4Credentials {}");
-    CHECK(session.isScreen("active"));
 }

@@ -314,8 +314,7 @@ TEST_CASE("An agent that does not run is removed as completely") {
     CHECK(computer.isInRegistry("SolvaneCredProv"));
     CHECK(runRemover(computer.folder("7001")) == 0);
     CHECK(computer.isGone("7001"));
-    CHECK(Installation::waitFor(
-        [&] { return contains(client.play("services"), "VDKRemoteSupport_7001  stopped  deleted"); }));
+    CHECK_FALSE(contains(client.play("services"), "VDKRemoteSupport_7001"));
     CHECK(Installation::waitFor([&] { return countPackages() == 1; }));
     CHECK(computer.isInRegistry("SolvaneCredProv"));
 

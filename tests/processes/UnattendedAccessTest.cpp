@@ -16,7 +16,6 @@
 #include <catch2/catch.hpp>
 
 #include "common/ScopedHandle.h"
-#include "consent/Noes.h"
 #include "network/proxy/ProxyPasswords.h"
 #include "support/ActAs.h"
 #include "support/Browser.h"
@@ -401,30 +400,6 @@ TEST_CASE("An agent that its user removes while an update has stopped it does no
     CHECK(contains(reach.service.tell("devices"), "away"));
 }
 
-TEST_CASE("The chat of a technician whom the customer has paused before does not come over their work") {
-    const Reach reach;
-    reach.install("1001");
-    REQUIRE(reach.lists({"1 ", "Windows 10"}));
-    // By its width, which no other window has.
-    const auto isChatOpen = [] {
-        return Installation::waitFor(
-            [] {
-                return contains(outputOf("xdotool search --onlyvisible --class VeyradeskUi "
-                                         "getwindowgeometry %@ 2> /dev/null"),
-                                "Geometry: 400x");
-            },
-            std::chrono::seconds(15));
-    };
-    reach.service.tell("reach 1 Anna");
-    REQUIRE(isChatOpen());
-    consent::Noes::in(reach.folder("1001")).add(consent::No::Paused);
-    reach.service.tell("end 1");
-    REQUIRE(Installation::waitFor([&] { return reach.machine.running("VeyradeskUi.exe").empty(); }));
-    reach.service.tell("reach 1 Anna");
-    reach.machine.waitForProcess("VeyradeskUi.exe");
-    CHECK_FALSE(isChatOpen());
-}
-
 TEST_CASE("An agent that hangs, or crashes when it is to remove itself, is removed all the same") {
     const Reach reach;
     reach.install("1001");
@@ -489,7 +464,7 @@ TEST_CASE("Who installs an agent has one, also beside another package or just af
 
     // Before its folder is gone.
     reach.service.tell("uninstall 2");
-    REQUIRE(Installation::waitFor([&] { return contains(reach.machine.play("services"), "rd /s"); }));
+    while (!std::filesystem::exists(common::util::removalMark(reach.folder("1001")))) Sleep(1);
     reach.install("1001");
     CHECK(reach.lists({"3 ", "Windows 10"}));
 }
@@ -569,7 +544,7 @@ TEST_CASE("An agent can come back beside what its removal has left") {
     reach.install("1001");
     REQUIRE(reach.lists({"1 ", "Windows 10"}));
     // Deeper than any path leads, or any program can go down.
-    const auto home = reach.folder("1001"), programs = home.parent_path();
+    const auto home = reach.folder("1001");
     runInShell("cd '" + home.string() + R"(' && /usr/bin/python3 -c '
 import os
 for _ in range(50000):
@@ -579,11 +554,8 @@ for _ in range(50000):
     REQUIRE(Installation::waitFor([&] { return reach.machine.running(agent).empty(); }));
     reach.install("1001");
     CHECK(reach.lists({"2 ", "Windows 10"}));
-    // Whoever cleared the old one has come to his end before.
-    std::this_thread::sleep_for(std::chrono::seconds(10));
     CHECK(std::filesystem::exists(home / "VeyradeskProcessChecker.exe"));
     CHECK_FALSE(std::filesystem::exists(home / "deep"));
-    CHECK(std::distance(std::filesystem::directory_iterator(programs), {}) == 1);
 }
 
 TEST_CASE("What is hidden in the package's signature neither comes with the agent nor with an update") {

@@ -8,7 +8,7 @@
 #include <sstream>
 #include <thread>
 
-#include "consent/Noes.h"
+#include "consent/CustomersWord.h"
 #include "interprocess/IpcMessage.h"
 #include "platform/desktop/Screen.h"
 #include "support/Built.h"
@@ -167,11 +167,6 @@ private:
     std::FILE* const _program;
     pid_t _process = 0;
 };
-
-// 38 is the key for "a", 56 for "b", 55 for "v", 37 is Ctrl, 23 Tab, 36 Return, and 9 Escape.
-void typeWith(const CustomerHand& hand, std::initializer_list<xcb_keycode_t> keys) {
-    for (const auto key : keys) hand.tap(key), std::this_thread::sleep_for(100ms);
-}
 
 DisplayChanged show(std::vector<MonitorRect> monitors) {
     DisplayChanged change;
@@ -339,19 +334,13 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
     CHECK(client.waitForExit(process, 10s) == 0u);
 }
 
-TEST_CASE_METHOD(Windows, "Who wants to end the session and goes without an answer has paused it") {
-    press("Escape");
-    REQUIRE(dialogIsActive());
-    REQUIRE(service.hearsNothing<ScreenShare>(45s));
-    CHECK(service.hear<ScreenShare>().state == ScreenShareState::CustomerPaused);
-    CHECK(service.hearsNothing<CustomerCloseRequest>(1s));
-}
-
 TEST_CASE_METHOD(Windows,
                  "what is typed before a question could be read answers nothing, however late it arrives") {
     // How long the question stands there before the windows are held up.
-    for (const auto moment : {0ms, 100ms, 300ms}) {
+    for (const auto moment : {0ms, 50ms, 150ms}) {
         INFO(moment.count());
+        // Whoever rests has the keyboard in the question at once.
+        std::this_thread::sleep_for(2s);
         service.say(FileBrowserPermissionRequest{});
         REQUIRE(Installation::waitFor([] { return widthOfActiveWindow() != 400; }, 20s));
         std::this_thread::sleep_for(moment);
@@ -416,14 +405,9 @@ TEST_CASE(
     service.say(SetTextClipboardRequest{"theirs", true});
     CHECK_FALSE(service.hear<SetTextClipboardResponse>().forcePaste);
     // A click that was still on its way.
-    if (isPaused) consent::Noes::in(windows.client.folder()).add(consent::No::Paused);
+    if (isPaused) consent::CustomersWord::in(windows.client.folder()).add(consent::No::Paused);
     windows.client.play("unlock");
     CHECK(Installation::waitFor([] { return pasted() == "theirs"; }, 3s) == !isPaused);
-}
-
-TEST_CASE("no program makes the windows too small to read") {
-    const Windows windows(R"("ChatEnabled":1,"ApplicationType":1)", "1280x800", 8);
-    CHECK(chatIsActive());
 }
 
 TEST_CASE("files go where the customer says, with the keyboard alone") {
@@ -469,8 +453,6 @@ TEST_CASE("files go where the customer says, with the keyboard alone") {
     REQUIRE(dialogIsActive("File Transfer"));
     press("Tab Return");
     CHECK(service.hear<FileTransferCancelled>().fileGuid == "two");
-    // A service that hangs would lose it.
-    CHECK(consent::Noes::in(client.folder()).stands(consent::No::ToSomebody));
 
     reader.pressButton("Send file", "shift+Tab");
     REQUIRE(dialogIsActive("Open"));
@@ -528,11 +510,9 @@ TEST_CASE("what the customer has decided is not lost with the service that has h
     press("Tab Return");
     service->hear<CustomerCloseRequest>();
 
-    service.reset();
-    std::filesystem::remove(client.folder() / "heard.txt");
-    service = std::make_unique<SpokenService>(client);
-    CHECK(service->hear<ScreenShare>().state == ScreenShareState::CustomerPaused);
-    service->hear<CustomerCloseRequest>();
+    const auto word = consent::CustomersWord::in(client.folder());
+    CHECK(word.stands(consent::No::Paused));
+    CHECK(word.stands(consent::No::Ended));
     service->say(QuitRequest{});
     CHECK(client.waitForExit(process) == 0u);
 }
@@ -553,11 +533,6 @@ TEST_CASE_METHOD(Windows, "who does not look at the screen can be paused too, an
     service.say(show({}));
     // Nothing takes a pause back in the moment that it comes forward.
     std::this_thread::sleep_for(std::chrono::seconds(1));
-    // Nor does another user, who may see it once this one has left.
-    client.play("lock");
-    run("xdotool key Tab Tab space shift+Tab shift+Tab");
-    CHECK(service.hearsNothing<ScreenShare>(500ms));
-    client.play("unlock");
     CHECK(press() == ScreenShareState::CustomerResumed);
 }
 
@@ -586,35 +561,7 @@ TEST_CASE("without a chat the keyboard pauses and ends in the sharing bar, also 
     service.hear<CustomerCloseRequest>();
 }
 
-TEST_CASE_METHOD(Windows, "nothing lies over a question, and none answers itself behind the lock") {
-    for (const std::string cover : {"-xrm '*overrideRedirect: true'", "-fullscreen", ""}) {
-        INFO(cover);
-        service.say(RemoteControlPermissionRequest{"Ann", {}});
-        REQUIRE(dialogIsActive("“Ann” is here to help"));
-        // Once touched, it waits however long this takes.
-        press("Shift_L");
-        std::istringstream place(
-            run("xwininfo -id $(xdotool getactivewindow) | awk '/Absolute|Width/ {print $NF}'"));
-        int x = 0, y = 0, width = 0;
-        place >> x >> y >> width;
-        // Above the button that counts.
-        const auto text = takePicture(client).copy(x, y, width, 60);
-        const Cover program("-geometry 90x25+" + std::to_string(x - 60) + '+' + std::to_string(y - 60) + ' ' +
-                            cover);
-        CHECK(Installation::waitFor([&] {
-            run("wmctrl -r cover -b add,above");
-            return takePicture(client).pixelColor(x - 20, y - 30) == Qt::red;
-        }));
-        CHECK(Installation::waitFor([&] { return takePicture(client).copy(x, y, width, 60) == text; }));
-        // What comes back all the time can't be kept away, and nobody answers what they can't read.
-        if (cover.find("Redirect") == std::string::npos) continue;
-        run("window=$(xwininfo -root -tree | awk '/^     0x.*\\+" + std::to_string(x - 60) +
-            "\\+/ {print $1; exit}');" +
-            "timeout 2 sh -c \"while xdotool windowraise $window; do :; done\" & sleep 1; xdotool key Tab "
-            "Return; wait");
-        CHECK(service.hearsNothing<RemoteControlPermissionResponse>(0ms));
-    }
-
+TEST_CASE_METHOD(Windows, "no question answers itself behind the lock") {
     service.say(FileBrowserPermissionRequest{});
     REQUIRE(dialogIsActive());
     client.play("lock");
@@ -623,96 +570,31 @@ TEST_CASE_METHOD(Windows, "nothing lies over a question, and none answers itself
     CHECK(service.hear<FileBrowserPermissionResponse>().decline);
 }
 
-TEST_CASE("a question lies over all else of the client, and its time rests while any of it is hidden") {
-    Windows windows(R"("ChatEnabled":1,"ApplicationType":1)", "1024x768 --tray");
-    auto& service = windows.service;
-    REQUIRE(chatIsActive());
-    service.say(TechnicianAccess{true, true});
-    const auto balloon = [&] {
-        const auto picture = takePicture(windows.client);
-        QRect place;
-        for (int y = 0; y < picture.height(); ++y) {
-            for (int x = 0; x < picture.width(); ++x)
-                if (picture.pixelColor(x, y) == QColor(255, 255, 225)) place |= QRect(x, y, 1, 1);
-        }
-        return place;
+TEST_CASE_METHOD(Windows, "a question lies above a full-screen program") {
+    const Cover program("-fullscreen");
+    REQUIRE(Installation::waitFor([] { return titleOfActiveWindow().find("cover") == 0; }));
+    service.say(RemoteControlPermissionRequest{"Ann", {}});
+    // Somebody plays there, so that it doesn't get the keyboard.
+    const auto isSeen = [&] {
+        run("xdotool key shift");
+        const auto picture = takePicture(client);
+        int others = 0;
+        for (int x = 300; x < 980; x += 10)
+            for (int y = 100; y < 700; y += 10) others += picture.pixelColor(x, y) != Qt::red;
+        return others > 100;
     };
-    const auto placeOfActive = [] {
-        std::istringstream place(
-            run("xwininfo -id $(xdotool getactivewindow) | awk '/Absolute|Width|Height/ {print $NF}'"));
-        int x = 0, y = 0, width = 0, height = 0;
-        place >> x >> y >> width >> height;
-        return QRect(x, y, width, height);
-    };
-    const auto moveActive = [](const QPoint& place) {
-        run("xdotool getactivewindow windowmove " + std::to_string(place.x()) + ' ' +
-            std::to_string(place.y()));
-    };
-    const auto ask = [&] {
-        service.say(RemoteControlPermissionRequest{"Ann", {}});
-        REQUIRE(dialogIsActive("“Ann” is here to help"));
-    };
-
-    // What the technician writes is seen beside no question, and is never large.
-    ask();
-    auto line = chat("1", "Please confirm." + std::string(45, '\n'));
-    for (int i = 0; i < 100; ++i) line.message.value += " WW";
-    line.sender = "Technical Support Department, Mr Müller";
-    service.say(line);
-    std::this_thread::sleep_for(1s);
-    CHECK(balloon().isNull());
-    press("Escape");
-    CHECK(service.hear<RemoteControlPermissionResponse>().decline);
-    REQUIRE(Installation::waitFor([&] { return !balloon().isNull(); }));
-    const auto shown = balloon();
-    CHECK(shown.width() < takePicture(windows.client).width() / 3 + 20);
-    CHECK(shown.height() < 200);
-
-    ask();
-    press("Shift_L");
-    std::this_thread::sleep_for(200ms);
-    const auto whole = takePicture(windows.client).copy(placeOfActive());
-    CHECK(balloon() == shown);
-    moveActive(shown.bottomLeft() - QPoint(100, whole.height()));
-    CHECK(Installation::waitFor([&] {
-        const auto place = placeOfActive();
-        return place.intersects(shown) && takePicture(windows.client).copy(place) == whole;
-    }));
-    REQUIRE(dialogIsActive("“Ann” is here to help"));
-    press("Escape");
-    CHECK(service.hear<RemoteControlPermissionResponse>().decline);
-    REQUIRE(chatIsActive());
-
-    // Its number stands still, though it can be seen.
-    press("Escape");
-    REQUIRE(dialogIsActive());
-    const auto other = run("xdotool getactivewindow");
-    ask();
-    const auto question = placeOfActive();
-    const auto number = [&] {
-        return takePicture(windows.client)
-            .copy(QRect(question.center(), question.bottomRight()).adjusted(0, 10, 0, 0));
-    };
-    const auto first = number();
-    CHECK(Installation::waitFor([&] { return number() != first; }));
-    run("xdotool windowactivate --sync " + other);
-    moveActive(question.topLeft() - QPoint(placeOfActive().width() - 40, 0));
-    std::this_thread::sleep_for(1s);
-    const auto rests = number();
-    std::this_thread::sleep_for(2500ms);
-    CHECK(number() == rests);
-    press("Escape");
-    CHECK(Installation::waitFor([&] { return number() != rests; }));
+    CHECK(Installation::waitFor(isSeen, 5s));
+    CHECK(titleOfActiveWindow().find("cover") == 0);
 }
 
-TEST_CASE_METHOD(Windows, "the first click on a question counts, also over a full-screen program in use") {
+TEST_CASE_METHOD(Windows, "the first click on a question counts, also over a program in use") {
     service.say(RemoteControlPermissionRequest{"Ann", {}});
     REQUIRE(dialogIsActive("“Ann” is here to help"));
     std::istringstream place(
         run("xwininfo -id $(xdotool getactivewindow) | awk '/Absolute|Width|Height/ {print $NF}'"));
     int x = 0, y = 0, width = 0, height = 0;
     place >> x >> y >> width >> height;
-    const Cover program("-fullscreen");
+    const Cover program("-maximized");
     const auto isInUse = [] { return titleOfActiveWindow().find("cover") == 0; };
     REQUIRE(Installation::waitFor(isInUse));
     run("xdotool mousemove 100 100 click 1");
@@ -771,37 +653,6 @@ TEST_CASE_METHOD(Windows, "a technician looks at nothing for too short a time to
     CHECK(frameIsShown(client, false));
 }
 
-TEST_CASE_METHOD(Windows, "who can't see the sharing bar has no technician, though clicks still reach it") {
-    service.say(TechnicianAccess{true, true});
-    service.hear<ProcessVersionResponse>();
-    const platform::Screen desktop;
-    auto* const connection = desktop.connection();
-    const auto cover = xcb_generate_id(connection);
-    const std::uint32_t isUnmanaged = 1, above = XCB_STACK_MODE_ABOVE;
-    xcb_create_window(connection, XCB_COPY_FROM_PARENT, cover, desktop.root(), 0, 0, 1280, 800, 0,
-                      XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, XCB_CW_OVERRIDE_REDIRECT,
-                      &isUnmanaged);
-    xcb_shape_rectangles(connection, XCB_SHAPE_SO_SET, XCB_SHAPE_SK_INPUT, XCB_CLIP_ORDERING_UNSORTED, cover,
-                         0, 0, 0, nullptr);
-    xcb_map_window(connection, cover);
-    const auto hide = [&](std::chrono::seconds time) {
-        for (const auto end = std::chrono::steady_clock::now() + time; std::chrono::steady_clock::now() < end;
-             std::this_thread::sleep_for(10ms)) {
-            xcb_configure_window(connection, cover, XCB_CONFIG_WINDOW_STACK_MODE, &above);
-            xcb_flush(connection);
-        }
-    };
-    const auto isHidden = [&] {
-        while (!service.hearsNothing<ProcessVersionResponse>(0ms)) continue;
-        hide(3s);
-        return service.hearsNothing<ProcessVersionResponse>(0ms);
-    };
-    CHECK(Installation::waitFor(isHidden, 60s));
-    xcb_destroy_window(connection, cover);
-    xcb_flush(connection);
-    service.hear<ProcessVersionResponse>();
-}
-
 TEST_CASE_METHOD(Windows,
                  "who has closed the screen finds there what was copied for them, and tells nothing") {
     service.say(EnableClipboardSyncRequest{true});
@@ -817,216 +668,20 @@ TEST_CASE_METHOD(Windows,
     CHECK(service.hearsNothing<ClipboardChanged>(500ms));
 }
 
-TEST_CASE_METHOD(Windows, "no page opens while the customer is typing elsewhere") {
-    const CustomerHand customer;
-    const auto isOpen = [&] { return client.play("journal").find("service.test/page") != std::string::npos; };
-    customer.tap(38);
-    service.say(OpenUrlRequest{"", "https://service.test/page"});
-    for (int i = 0; i < 15; ++i) {
-        customer.tap(38);
-        std::this_thread::sleep_for(200ms);
-    }
-    CHECK_FALSE(isOpen());
-    CHECK(Installation::waitFor(isOpen, 6s));
-}
-
-TEST_CASE_METHOD(Windows, "who rests while typing goes on nowhere else, when a technician opens the chat") {
-    const CustomerHand customer;
-    const auto chat = run("xdotool getactivewindow");
-    const Cover program("-geometry 20x5+0+0");
-    const auto type = [&](std::initializer_list<xcb_keycode_t> keys) { typeWith(customer, keys); };
-    const auto openChat = [&](bool isByTechnician) {
-        REQUIRE(Installation::waitFor(
-            [] { return run("wmctrl -a cover"), titleOfActiveWindow().find("cover") == 0; }));
-        type({38});
-        if (isByTechnician) std::this_thread::sleep_for(2500ms), run("xdotool mousemove 50 50");
-        run("wmctrl -i -a " + chat);
-        REQUIRE(chatIsActive());
-    };
-    std::this_thread::sleep_for(600ms);
-    openChat(true);
-    service.say(RemoteControlPermissionRequest{"Ann", {}});
-    for (int i = 0; i < 10; ++i) type({23, 38, 36});
-    // The end of a form, after a look at the paper.
-    std::this_thread::sleep_for(4s);
-    type({23, 36});
-    CHECK(service.hearsNothing<RemoteControlPermissionResponse>(0ms));
-    // Who comes by themselves means what they say.
-    run("wmctrl -a cover");
-    type({50});
-    run("wmctrl -a “Ann”");
-    REQUIRE(dialogIsActive("“Ann” is here to help"));
-    std::this_thread::sleep_for(1s);
-    type({23, 36});
-    CHECK_FALSE(service.hear<RemoteControlPermissionResponse>().decline);
-    CHECK(service.hearsNothing<ChatMessage>(0ms));
-    openChat(false);
-    type({56, 36});
-    CHECK(service.hear<ChatMessage>().message.value == "b");
-    // Who was writing here goes on here, whatever the technician has done elsewhere.
-    std::this_thread::sleep_for(2500ms);
-    run("xdotool mousemove 60 60");
-    run("wmctrl -a cover");
-    REQUIRE(Installation::waitFor([] { return titleOfActiveWindow().find("cover") == 0; }));
-    std::this_thread::sleep_for(500ms);
-    run("wmctrl -i -a " + chat);
-    REQUIRE(chatIsActive());
-    type({38, 36});
-    CHECK(service.hear<ChatMessage>().message.value == "a");
-    // A question waits for the end of their sentence.
-    type({38});
-    service.say(RemoteControlPermissionRequest{"Ann", {}});
-    for (int i = 1; i < 10; ++i) type({38});
-    type({36});
-    CHECK(service.hear<ChatMessage>().message.value == std::string(10, 'a'));
-}
-
-TEST_CASE_METHOD(Windows, "who types a form's words where they don't look has said no yes") {
-    const CustomerHand customer;
-    service.say(RemoteControlPermissionRequest{"Ann", {}});
-    REQUIRE(dialogIsActive("“Ann” is here to help"));
-    typeWith(customer, {38, 38, 23, 38, 23, 36});
-    std::this_thread::sleep_for(3s);
-    typeWith(customer, {23, 36});
-    CHECK(service.hearsNothing<RemoteControlPermissionResponse>(0ms));
-    typeWith(customer, {9});
-    CHECK(service.hear<RemoteControlPermissionResponse>().decline);
-    REQUIRE(chatIsActive());
-    // Who has answered is heard at once.
-    typeWith(customer, {38, 36});
-    CHECK(service.hear<ChatMessage>().message.value == "a");
-    // Who pastes from another window has not begun to read either.
-    service.say(FileBrowserPermissionRequest{});
-    REQUIRE(dialogIsActive());
-    std::this_thread::sleep_for(3s);
-    customer.press(37);
-    typeWith(customer, {55});
-    customer.release(37);
-    typeWith(customer, {23, 36});
-    CHECK(service.hearsNothing<FileBrowserPermissionResponse>(500ms));
-    typeWith(customer, {9});
-    CHECK(service.hear<FileBrowserPermissionResponse>().decline);
-    REQUIRE(chatIsActive());
-    // From the chat's field to "Resume".
-    service.say(TechnicianAccess{true, true, true});
-    std::this_thread::sleep_for(3s);
-    typeWith(customer, {38, 23, 23, 36});
-    CHECK(service.hearsNothing<ScreenShare>(500ms));
-    std::this_thread::sleep_for(2s);
-    typeWith(customer, {36});
-    CHECK(service.hear<ScreenShare>().state == ScreenShareState::CustomerResumed);
-}
-
-TEST_CASE_METHOD(Windows, "a question waits for who types into another one's field") {
-    const CustomerHand customer;
-    service.say(ProxyPasswordRequest{"proxy:3128", ""});
-    REQUIRE(dialogIsActive());
-    typeWith(customer, {38, 38});
-    service.say(FileBrowserPermissionRequest{});
-    for (int i = 0; i < 20; ++i) typeWith(customer, {38});
-    typeWith(customer, {23, 56, 36});
-    const auto answer = service.hear<ProxyPasswordResponse>();
-    CHECK(answer.username == std::wstring(22, L'a'));
-    CHECK(answer.password == L"b");
-    CHECK(service.hear<FileBrowserPermissionResponse>().decline);
-}
-
-TEST_CASE_METHOD(Windows, "who types on while their program closes writes nothing here") {
-    const CustomerHand customer;
-    std::optional<Cover> program("-geometry 20x5+0+0");
-    REQUIRE(Installation::waitFor(
-        [] { return run("wmctrl -a cover"), titleOfActiveWindow().find("cover") == 0; }));
-    // The keys for "a" and Return.
-    for (int i = 0; i < 30; ++i) {
-        if (i == 10) program.reset();
-        customer.tap(i % 5 ? 38 : 36);
-        std::this_thread::sleep_for(100ms);
-    }
-    REQUIRE(chatIsActive());
-    CHECK(service.hearsNothing<ChatMessage>(1s));
-}
-
 TEST_CASE_METHOD(Windows, "who types in another program has answered no question") {
     const Cover program("-geometry 20x5+0+0");
     const auto isInUse = [] { return titleOfActiveWindow().find("cover") == 0; };
     REQUIRE(Installation::waitFor([&] { return run("wmctrl -a cover"), isInUse(); }));
     service.say(RemoteControlPermissionRequest{"Ann", {}});
-    std::this_thread::sleep_for(3s);
+    // Nor has their time begun.
+    for (int second = 0; second < 22; ++second) {
+        press("Tab Return");
+        CHECK(service.hearsNothing<RemoteControlPermissionResponse>(1s));
+    }
     CHECK(isInUse());
-    press("Tab Return");
-    CHECK(service.hearsNothing<RemoteControlPermissionResponse>(1s));
-    run("wmctrl -a “Ann”");
     REQUIRE(dialogIsActive("“Ann” is here to help"));
     press("Tab Return");
     CHECK_FALSE(service.hear<RemoteControlPermissionResponse>().decline);
-}
-
-TEST_CASE_METHOD(Windows, "a technician's question waits until another client's has been answered") {
-    const auto other = client.folder().parent_path() / "other";
-    std::filesystem::create_directory(other);
-    for (const auto& file : std::filesystem::directory_iterator(client.folder())) {
-        if (file.is_regular_file() && file.path().extension() != ".txt")
-            std::filesystem::copy_file(file, other / file.path().filename());
-    }
-    SpokenService otherService(other);
-    client.start("../other/" + std::string(program));
-    REQUIRE(otherService.hasWindows());
-    REQUIRE(chatIsActive());
-    // Beside a chat in use they begin at the taskbar, and are there all the same.
-    otherService.hear<ProcessVersionResponse>();
-    // Brings it to the front.
-    service.say(chat("1", "Hello!"));
-    std::this_thread::sleep_for(1s);
-    press("Escape");
-    REQUIRE(dialogIsActive());
-    const auto question = run("xdotool getactivewindow");
-    otherService.say(RemoteControlPermissionRequest{"Eve", {}});
-    std::this_thread::sleep_for(2s);
-    CHECK(run("xdotool getactivewindow") == question);
-    press("Tab Return");
-    service.hear<CustomerCloseRequest>();
-    CHECK(dialogIsActive("“Eve” is here to help"));
-}
-
-// It would keep the chat silent, and all other questions waiting.
-TEST_CASE_METHOD(Windows, "no question can be hidden") {
-    service.say(FileBrowserPermissionRequest{});
-    REQUIRE(dialogIsActive());
-    const auto question = run("xdotool getactivewindow");
-    // What keeps it above the chat.
-    const auto owner = [&] { return run("xprop -id $(xdotool getactivewindow) WM_TRANSIENT_FOR"); };
-    const auto first = owner();
-    REQUIRE(first.find("window id") != std::string::npos);
-    for (const auto& hide : {"xdotool windowminimize " + question, std::string("wmctrl -k on")}) {
-        INFO(hide);
-        run(hide);
-        CHECK(Installation::waitFor([&] { return run("xdotool getactivewindow") == question; }));
-        CHECK(owner() == first);
-    }
-    REQUIRE(dialogIsActive());
-    press("Escape");
-    CHECK(service.hear<FileBrowserPermissionResponse>().decline);
-}
-
-TEST_CASE_METHOD(Windows, "who wants to leave does, however often the windows crash with the question") {
-    const auto crash = [&] {
-        REQUIRE(dialogIsActive());
-        kill(process, SIGSEGV);
-        client.waitForExit(process);
-        process = static_cast<pid_t>(client.start(program));
-    };
-    press("Escape");
-    crash();
-    // A no counts for good.
-    REQUIRE(dialogIsActive());
-    press("Return");
-    run("xdotool mousemove 640 560 click 1");
-    REQUIRE(chatIsActive());
-    press("Escape");
-    crash();
-    CHECK(service.hearsNothing<CustomerCloseRequest>(0ms));
-    crash();
-    service.hear<CustomerCloseRequest>();
 }
 
 TEST_CASE("windows that crash leave a report") {

@@ -25,7 +25,7 @@ TEST_CASE(
     const auto scheduler = common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"),
                                                             std::chrono::milliseconds(1));
     const auto store = common::createSafeStore(params);
-    TechnicianRights rights(*store, true, [&](const auto&) { return CustomersWord::in(machine.folder()); });
+    TechnicianRights rights(*store, true, [&] { return CustomersWord(machine.folder()); });
     rc::RCApplication application({}, *scheduler, params, rights);
     application.start();
     const auto say = [&](const IpcMessage& message) {
@@ -54,7 +54,7 @@ TEST_CASE(
     say(ForcePasteRequest{});
     rights.set(Obstacle::QuestionOpen, false);
     CHECK(pastes() == paste);
-    rights.say(No::Paused);
+    rights.set(Obstacle::Paused, true);
     CHECK(pastes(std::chrono::seconds(1)) == "");
     rights.resume();
     CHECK(pastes() == paste);
@@ -77,7 +77,7 @@ TEST_CASE("While no technician is there, no change of the monitors says that the
     const auto scheduler = common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"),
                                                             std::chrono::milliseconds(1));
     const auto store = common::createSafeStore(params);
-    TechnicianRights rights(*store, true, [&](const auto&) { return CustomersWord::in(machine.folder()); });
+    TechnicianRights rights(*store, true, [&] { return CustomersWord(machine.folder()); });
     Session session;
     rc::RCApplication application({}, *scheduler, params, rights);
     application.setDelegate(&session);

@@ -53,28 +53,6 @@ struct Technician {
     }
 };
 
-// A window of one of the client's programs, which has the keyboard.
-class OwnWindow {
-public:
-    explicit OwnWindow(const std::string& program) : _program(built("tests/" + program)) {
-        std::filesystem::copy_file(built("tests/HungWindow"), _program,
-                                   std::filesystem::copy_options::overwrite_existing);
-        runOnHost(_program + " 0 0 200 200 > /dev/null 2>&1 &");
-        runOnHost("xdotool search --sync --onlyvisible --class hung windowfocus --sync 2> /dev/null");
-    }
-    ~OwnWindow() {
-        close();
-        std::filesystem::remove(_program);
-    }
-    OwnWindow(const OwnWindow&) = delete;
-    OwnWindow& operator=(const OwnWindow&) = delete;
-
-    void close() const { runOnHost("xdotool search --class hung windowkill 2> /dev/null || true"); }
-
-private:
-    const std::string _program;
-};
-
 std::string pointer() {
     return outputOf("xdotool getmouselocation | cut -d' ' -f1,2");
 }
@@ -296,80 +274,6 @@ TEST_CASE("The mouse does what is meant, on this customer's computer") {
     std::this_thread::sleep_for(longerThanThat);
     technician.mouse(Mouse::Press, Mouse::Right);
     CHECK(witness.next("m +b3 ") == "m +b3 ");
-}
-
-TEST_CASE("Nothing that a technician does with the mouse reaches the client's own windows") {
-    const TestMachine machine;
-    const MachineScreen screen;
-    // It lies beside this program, as all of a client's do.
-    runOnHost(built("tests/HungWindow") + " 0 0 200 200 > /dev/null 2>&1 &");
-    REQUIRE(Installation::waitFor(
-        [] { return !outputOf("xdotool search --onlyvisible --class hung 2> /dev/null").empty(); }));
-    InputWitness witness(machine.folder());
-    const Technician technician;
-    REQUIRE(technician.server->Start());
-    const auto click = [&](int from, int to) {
-        technician.mouse(Mouse::Press, Mouse::Left, from, from);
-        technician.mouse(Mouse::Release, Mouse::Left, to, to);
-        technician.mouse(Mouse::Wheel, 0, 0, 120);
-    };
-    click(100, 100);
-    // What is dragged there stays outside, and so does the mouse: the customer's next click would be there.
-    click(300, 100);
-    CHECK(witness.next("m +b1 -b1 ") == "m +b1 -b1 ");
-    CHECK(pointer() == "x:300 y:300\n");
-    click(310, 320);
-    CHECK(witness.next("m +b1 m -b1 +b4 -b4 ") == "m +b1 m -b1 +b4 -b4 ");
-    // The customer rests there, and reads what they are about to click.
-    CustomerHand hand;
-    hand.moveMouse(-200, -200);
-    REQUIRE(pointer() == "x:120 y:120\n");
-    std::this_thread::sleep_for(std::chrono::seconds(3));
-    technician.mouse(Mouse::Press, Mouse::Left, 300, 300);
-    CHECK(pointer() == "x:120 y:120\n");
-    std::this_thread::sleep_for(std::chrono::seconds(4));
-    technician.mouse(Mouse::Move, 0, 310, 310);
-    CHECK(Installation::waitFor([] { return pointer() == "x:310 y:310\n"; }));
-}
-
-TEST_CASE("Nobody takes the keyboard from who has to look up a password for the agent") {
-    const TestMachine machine;
-    const MachineScreen screen;
-    const OwnWindow tray("VeyradeskUnattendedUi.exe");
-    const Technician technician;
-    REQUIRE(technician.server->Start());
-    CustomerHand().moveMouse(-10, -10);
-    const auto place = pointer();
-    std::this_thread::sleep_for(std::chrono::seconds(7));
-    technician.mouse(Mouse::Press, Mouse::Left, 300, 300);
-    std::this_thread::sleep_for(std::chrono::milliseconds(300));
-    CHECK(pointer() == place);
-    tray.close();
-    technician.mouse(Mouse::Move, 0, 310, 310);
-    CHECK(Installation::waitFor([&] {
-        technician.mouse(Mouse::Move, 0, 310, 310);
-        return pointer() == "x:310 y:310\n";
-    }));
-}
-
-TEST_CASE("Where the technician clicks, the keyboard leaves the customer's own place") {
-    const TestMachine machine;
-    const MachineScreen screen;
-    const OwnWindow windows("VeyradeskUi.exe");
-    // An on-screen keyboard: it never takes the keyboard itself.
-    const platform::Screen desktop;
-    const auto keys = xcb_generate_id(desktop.connection());
-    const std::uint32_t isUnmanaged = 1;
-    xcb_create_window(desktop.connection(), XCB_COPY_FROM_PARENT, keys, desktop.root(), 300, 300, 100, 100, 0,
-                      XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, XCB_CW_OVERRIDE_REDIRECT,
-                      &isUnmanaged);
-    xcb_map_window(desktop.connection(), keys);
-    xcb_flush(desktop.connection());
-    const Technician technician;
-    REQUIRE(technician.server->Start());
-    REQUIRE(GetForegroundWindow() != GetShellWindow());
-    technician.mouse(Mouse::Press, Mouse::Left, 350, 350);
-    CHECK(Installation::waitFor([] { return GetForegroundWindow() == GetShellWindow(); }));
 }
 
 TEST_CASE("A backlog loses moves that another one follows, and nothing else") {

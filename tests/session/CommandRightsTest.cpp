@@ -1,24 +1,17 @@
 // Each of the technician's commands, against a customer who does not want it.
 
 #include <chrono>
-#include <optional>
 #include <set>
 #include <thread>
 
 #include <catch2/catch.hpp>
 
 #include "common/events/SessionChangeEvent.h"
-#include "screen/input/InputHook.h"
 #include "session/CustomersWindows.h"
 #include "session/SystemInfo.h"
 #include "session/TestSession.h"
 #include "session/UiController.h"
-#include "support/CustomerHand.h"
-#include "support/Installation.h"
 #include "support/LogCapture.h"
-#include "support/MachineScreen.h"
-#include "system/Sessions.h"
-#include "text/Text.h"
 
 using namespace consent;
 using namespace servicemessages;
@@ -27,10 +20,6 @@ using namespace SolvaneProtocol;
 namespace files = SolvaneProtocol::FileTransfer::FileBrowserCommands;
 
 namespace {
-
-std::int64_t now() {
-    return static_cast<std::int64_t>(GetTickCount64());
-}
 
 // Writes down whatever a command leads to.
 struct Witness final : ISessionControllerClient {
@@ -93,23 +82,6 @@ std::string tryEverything(TestSession& test) {
     return witness.seen;
 }
 
-// The one whom the windows find.
-void beginWithServedUser(TestSession& test) {
-    test.safeStore->clear();
-    test.customer = text::toUtf8(common::wts::GetServedUserName());
-    test.startProcess();
-    test.connect();
-    test.receive(accepted({pickedUp("1", 1)}));
-}
-
-// As somebody does who sits there.
-void touchMouse() {
-    const CQDMTerminalInputHookHelper hand(nullptr);
-    const auto start = GetTickCount64();
-    CustomerHand().click();
-    REQUIRE(Installation::waitFor([&] { return hand.GetLastLocalTick() >= start; }));
-}
-
 } // namespace
 
 TEST_CASE("No command does anything against the customer's word, and every one does its work with it") {
@@ -118,26 +90,27 @@ TEST_CASE("No command does anything against the customer's word, and every one d
     TestSession test;
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
-    test.answer(Question::Files, Answer::Yes);
+    test.session->requestFileBrowserPermission();
+    test.settle();
+    test.answerFiles(true);
     CHECK(tryEverything(test) == all);
 
-    test.answer(Question::Files, Answer::Yes);
-    const auto no = GENERATE(No::Declined, No::Paused, No::Ended);
+    const auto no = GENERATE(Obstacle::Declined, Obstacle::Paused, Obstacle::Ended);
     INFO(static_cast<int>(no));
-    test.rights->say(no);
+    test.rights->set(no, true);
     for (const auto right : {Right::SeeScreen, Right::Control, Right::ReadFiles, Right::GetClipboard})
         CHECK_FALSE(test.rights->may(right));
     CHECK(tryEverything(test) == "");
     // Nor in the next process, which has heard of it from nobody.
     test.startProcess();
     test.connect();
-    if (no == No::Ended) return;
+    if (no == Obstacle::Ended) return;
     test.receive(accepted({pickedUp("1", 1)}));
     CHECK(tryEverything(test) == "");
-    no == No::Paused ? test.rights->resume() : test.answer(Question::Control, Answer::Yes);
+    no == Obstacle::Paused ? test.rights->resume() : test.answer(true);
     CHECK(test.rights->may(Right::Control));
-    // A no ends every yes.
-    CHECK(test.rights->may(Right::ReadFiles) == (no == No::Paused));
+    // The files need a yes of their own.
+    CHECK_FALSE(test.rights->may(Right::ReadFiles));
 }
 
 TEST_CASE("Whatever comes from a technician takes a right, but for what neither does nor tells anything") {
@@ -152,7 +125,7 @@ TEST_CASE("Whatever comes from a technician takes a right, but for what neither 
     TestSession test;
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
-    test.rights->say(No::Paused);
+    test.rights->set(Obstacle::Paused, true);
     const auto isRefused = [&](const std::string& name, auto create) {
         // Behind the names of its namespaces.
         if (name == "NONE" || free.count(name.substr(name.rfind('_') + 1))) return true;
@@ -212,18 +185,9 @@ TEST_CASE(
     test.session->sendChatHistory();
     test.settle();
     REQUIRE(test.count<RemoteControlPermissionRequest>() == 1);
-    SECTION("yes") {
-        test.answer(Question::Control, Answer::Yes);
-        CHECK(test.rights->may(Right::SeeScreen));
-    }
-    SECTION("nobody knows whether they are there") {
-        test.answer(Question::Control, Answer::Silence);
-        CHECK_FALSE(test.rights->may(Right::SeeScreen));
-    }
-    SECTION("no") {
-        test.answer(Question::Control, Answer::No);
-        CHECK_FALSE(test.rights->may(Right::SeeScreen));
-    }
+    const bool isYes = GENERATE(true, false);
+    test.answer(isYes);
+    CHECK(test.rights->may(Right::SeeScreen) == isYes);
 }
 
 TEST_CASE("A command that comes with a question and the pick-up does not run ahead of the answer") {
@@ -252,71 +216,32 @@ TEST_CASE("A pause holds that follows a resumption of which nobody has heard yet
     TestSession test;
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
-    const auto windows = test.clicks();
-    const auto hear = [&](const ScreenShare& change) {
-        test.session->customerScreenShareStateChanged(change);
+    const auto hear = [&](ScreenShareState change) {
+        test.session->customerScreenShareStateChanged({change});
+        return test.rights->may(Right::SeeScreen);
     };
     // While the main process hangs, the customer presses the button again and again.
-    windows.add(No::Paused);
-    const ScreenShare resumed{ScreenShareState::CustomerResumed,
-                              windows.last(No::Paused)->time_since_epoch().count()};
-    windows.add(No::Paused);
-    hear({ScreenShareState::CustomerPaused});
-    hear(resumed);
-    CHECK_FALSE(test.rights->may(Right::SeeScreen));
+    test.word().add(No::Paused);
+    CHECK_FALSE(hear(ScreenShareState::CustomerPaused));
+    CHECK_FALSE(hear(ScreenShareState::CustomerResumed));
     // It crashes before the last word.
     test.startProcess();
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
     CHECK_FALSE(test.rights->may(Right::SeeScreen));
-    hear({ScreenShareState::CustomerResumed, windows.last(No::Paused)->time_since_epoch().count()});
-    CHECK(test.rights->may(Right::SeeScreen));
-}
-
-TEST_CASE("A technician may do nothing for long that the customer can't read") {
-    TestSession test;
-    const UiController windows(test.links, *test.session, *test.rights, test.way);
-    test.connect();
-    test.links.areBusy = true;
-    const auto hear = [&](const IpcMessage& message) {
-        test.links.notify(&interprocess::IIpcControllerClient::onIpcClientMessageReceived,
-                          helper::ApplicationType::AttendedUi, persistence::json_serialize(message));
-    };
-    // The windows live, and have other things to show first.
-    const bool comesAndGoes = GENERATE(false, true);
-    const auto isStopped = [&] {
-        const bool hasBegun = test.rights->may(Right::SeeScreen);
-        for (int second = 0; second < 2; ++second) {
-            hear(ProcessVersionResponse{});
-            for (const bool isOnHold : {true, false})
-                if (comesAndGoes) test.rights->set(Obstacle::NobodyHelps, isOnHold);
-        }
-        return hasBegun && !test.rights->may(Right::SeeScreen);
-    };
-    test.receive(accepted({pickedUp("1", 1)}));
-    CHECK(isStopped());
-    const auto access = std::get<TechnicianAccess>(test.links.toUi.back());
-    REQUIRE(access.isThere);
-    hear(AccessShown{access.number});
-    CHECK_FALSE(isStopped());
-    // Nor after a pause.
-    hear(ScreenShare{ScreenShareState::CustomerPaused});
-    hear(ScreenShare{ScreenShareState::CustomerResumed});
-    CHECK(isStopped());
-    hear(AccessShown{std::get<TechnicianAccess>(test.links.toUi.back()).number});
-    CHECK(test.rights->may(Right::SeeScreen));
+    test.word().takeBack(No::Paused);
+    CHECK(hear(ScreenShareState::CustomerResumed));
 }
 
 TEST_CASE("What the windows have only written down counts as soon as they are gone") {
     TestSession test;
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
-    CustomersWindows windows(
-        *test.rights, true, *test.scheduler.queue, test.machine.folder() / "seen", [] {}, [] {});
-    windows.setLinked(true);
+    CustomersWindows windows(*test.rights, *test.scheduler.queue);
+    windows.onQuestions(false);
     const auto no = GENERATE(No::Paused, No::Ended);
-    test.clicks().add(no);
-    windows.setLinked(false);
+    test.word().add(no);
+    windows.onLinkChanged();
     CHECK(test.rights->isRefused());
     test.settle();
     CHECK((std::count(test.link->calls.begin(), test.link->calls.end(), "stop") > 0) == (no == No::Ended));
@@ -331,7 +256,7 @@ TEST_CASE("Who has come to see the screen may do no more, until the customer hea
     test.connect();
     test.receive(accepted({pickedUp("1", 1), begins(RemoteAccessType::RemoteView)}));
     CHECK(test.rights->may(Right::SeeScreen));
-    for (const auto right : {Right::Control, Right::GetClipboard}) CHECK_FALSE(test.rights->may(right));
+    CHECK_FALSE(test.rights->may(Right::Control));
     test.session->sendChatHistory();
     test.settle();
     const auto told = test.count<SystemMessage>();
@@ -350,8 +275,6 @@ TEST_CASE("Who comes to a technician at work reads nothing of what the former us
     TestSession test(SessionHost::Agent);
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
-    test.rights->require(Question::Control);
-    test.answer(Question::Control, Answer::Yes);
     test.receive(remoteAccess("2", 2, remoteaccess::RemoteAccessEvent::Started, {},
                               SolvaneProtocol::Session::RemoteAccessTypes::RemoteAccessType::RemoteControl)
                      .live());
@@ -367,8 +290,8 @@ TEST_CASE("Who comes to a technician at work reads nothing of what the former us
         return lines;
     };
     CHECK(reads().size() == 1);
-    test.rights->setCustomer("Dora", false);
-    test.answer(Question::Control, Answer::No);
+    test.rights->set(Obstacle::Paused, true);
+    test.rights->setCustomer("Dora");
     CHECK(reads() == std::vector{common::SystemMessage::ScreenSharingPaused});
 }
 
@@ -386,7 +309,7 @@ TEST_CASE("Who is let in after the service has told of it has a line then, and n
                      .live());
     test.advance(3000);
     CHECK(test.count<SystemMessage>() == 0);
-    test.answer(Question::Control, Answer::Yes);
+    test.answer(true);
     test.advance(3000);
     REQUIRE(test.count<SystemMessage>() == 1);
     CHECK(std::get<SystemMessage>(test.links.toUi.back()).message ==
@@ -399,176 +322,29 @@ TEST_CASE("Who is let in after the service has told of it has a line then, and n
     CHECK(test.count<SystemMessage>() == 1);
 }
 
-TEST_CASE("Where nobody has to sit, the windows are waited for as long as somebody may have them") {
-    TestSession test(SessionHost::Agent);
+TEST_CASE("Where somebody has a desktop, nobody works before the customer's windows are there") {
+    TestSession test(GENERATE(SessionHost::Own, SessionHost::Agent));
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
-    CustomersWindows windows(
-        *test.rights, false, *test.scheduler.queue, test.machine.folder() / "seen",
-        [] { FAIL("The session ends"); }, [] {});
-    // They may crash before anybody sees them.
-    test.settle();
-    CHECK_FALSE(test.rights->may(Right::SeeScreen));
-    windows.setLinked(true);
-    windows.hearQuestions(false, {});
-    // Nothing has been drawn yet; then there has to be time for a click, also for who has to open the screen.
-    const auto needsTimeToPause = [&] {
-        for (int sign = 0; sign < 3; ++sign) {
-            test.settle();
-            CHECK_FALSE(test.rights->may(Right::SeeScreen));
-            windows.hear();
-        }
-        test.settle();
-        CHECK(test.rights->may(Right::Control));
-    };
-    needsTimeToPause();
-    common::events::EventBus::instance().post(
-        std::make_shared<common::events::LogonSessionChangeEvent>(common::SessionChangeEvent::Unlocked));
-    needsTimeToPause();
-    windows.setLinked(false);
-    CHECK_FALSE(test.rights->may(Right::SeeScreen));
-    // They can't be started any more, and nobody else could mend that.
-    test.advance(300'000);
-    CHECK(test.rights->may(Right::Control));
-}
-
-TEST_CASE("Windows that hang are as good as none, and make room for new ones in the end") {
-    TestSession test(SessionHost::Agent);
-    test.connect();
-    test.receive(accepted({pickedUp("1", 1)}));
-    int ends = 0;
-    const MachineScreen screen;
-    CustomersWindows windows(
-        *test.rights, true, *test.scheduler.queue, test.machine.folder() / "seen", [] {}, [&] { ++ends; });
-    windows.setLinked(true);
-    windows.hearQuestions(false, now());
-    for (int second = 0; second < 60; ++second) {
-        windows.hear();
-        test.advance(1000);
-    }
-    CHECK(test.rights->may(Right::SeeScreen));
-    test.advance(5000);
-    CHECK_FALSE(test.rights->may(Right::SeeScreen));
-    // A click on "Pause" may have waited there.
-    windows.hear();
-    CHECK_FALSE(test.rights->may(Right::SeeScreen));
-    for (int sign = 0; sign < 2; ++sign) windows.hear();
-    CHECK(test.rights->may(Right::SeeScreen));
-    CHECK(ends == 0);
-    touchMouse();
-    test.advance(60'000);
-    CHECK_FALSE(test.rights->may(Right::SeeScreen));
-    CHECK(ends == 1);
-    // What was clicked there is lost, perhaps a pause.
-    windows.setLinked(false);
-    windows.setLinked(true);
-    windows.hearQuestions(false, now());
-    for (int sign = 0; sign < 3; ++sign) windows.hear();
-    test.advance(10'000);
-    CHECK_FALSE(test.rights->may(Right::SeeScreen));
-    CHECK(test.rights->stands(consent::Obstacle::Paused));
-}
-
-TEST_CASE("Whoever has clicked where the windows had just been is asked in the new ones") {
-    TestSession test;
-    beginWithServedUser(test);
-    const MachineScreen screen;
-    CustomersWindows windows(
-        *test.rights, true, *test.scheduler.queue, test.machine.folder() / "seen", [] {}, [] {});
-    const auto areReplaced = [&](bool isTouched) {
-        windows.setLinked(false);
-        if (isTouched) touchMouse();
-        windows.setLinked(true);
-        windows.hearQuestions(false, now());
-        for (int sign = 0; sign < 3; ++sign) windows.hear();
-        test.settle();
-        return test.rights->may(Right::SeeScreen);
-    };
-    CHECK(areReplaced(false));
-    CHECK_FALSE(areReplaced(true));
-}
-
-TEST_CASE("The same where the client has begun anew, unless the customer has just let it") {
-    TestSession test;
-    beginWithServedUser(test);
-    const MachineScreen screen;
-    // As an agent has it, whichever session goes.
-    const CQDMTerminalInputHookHelper hand(nullptr);
-    std::optional<CustomersWindows> windows;
-    const auto maySeeAgain = [&] {
-        windows.reset();
-        windows.emplace(
-            *test.rights, true, *test.scheduler.queue, test.machine.folder() / "seen", [] {}, [] {});
-        windows->setLinked(true);
-        windows->hearQuestions(false, now());
-        for (int sign = 0; sign < 3; ++sign) windows->hear();
-        test.settle();
-        return test.rights->may(Right::SeeScreen);
-    };
-    REQUIRE(maySeeAgain());
-    windows->forget();
-    touchMouse();
-    CHECK(maySeeAgain());
-    // They had gone before it ends, and nobody has missed them yet.
-    windows->setLinked(false);
-    windows->heedLostClicks();
-    touchMouse();
-    CHECK_FALSE(maySeeAgain());
-}
-
-TEST_CASE(
-    "Who has touched the computer before a question, and not answered it, is not silent when it comes "
-    "again") {
-    TestSession test;
-    beginWithServedUser(test);
-    const MachineScreen screen;
-    CustomersWindows windows(
-        *test.rights, true, *test.scheduler.queue, test.machine.folder() / "seen", [] {}, [] {});
-    const auto askForZoe = [&] {
-        test.rights->setAsker("Zoe");
-        test.rights->require(Question::Control);
-        test.rights->show(Question::Control);
-    };
-    test.answer(Question::Control, Answer::Yes);
-    askForZoe();
-    test.advance(1000);
-    CHECK(test.rights->isSilenceYes());
-    touchMouse();
-    CHECK_FALSE(test.rights->isSilenceYes());
-    // Who helps comes back, and goes once more.
-    test.rights->setAsker(test.rights->technician());
-    test.advance(3000);
-    askForZoe();
-    CHECK_FALSE(test.rights->isSilenceYes());
-}
-
-TEST_CASE("Nobody has behind a lock what may have been refused in windows that hang") {
-    TestSession test(SessionHost::Agent);
-    test.connect();
-    test.receive(accepted({pickedUp("1", 1)}));
-    const MachineScreen screen;
-    CustomersWindows windows(
-        *test.rights, false, *test.scheduler.queue, test.machine.folder() / "seen", [] {}, [] {});
-    windows.setLinked(true);
-    windows.hearQuestions(false, {});
-    const auto change = [&](common::SessionChangeEvent event) {
+    CustomersWindows windows(*test.rights, *test.scheduler.queue);
+    const auto mayAfter = [&](common::SessionChangeEvent change) {
         common::events::EventBus::instance().post(
-            std::make_shared<common::events::LogonSessionChangeEvent>(event));
-        test.settle();
+            std::make_shared<common::events::LogonSessionChangeEvent>(change));
+        return test.rights->may(Right::SeeScreen);
     };
-    const auto lock = [&](bool isTouched) {
-        change(common::SessionChangeEvent::Unlocked);
-        for (int sign = 0; sign < 3; ++sign) windows.hear();
-        REQUIRE(test.rights->may(Right::ReadFiles));
-        if (isTouched) touchMouse();
-        test.advance(3000);
-        change(common::SessionChangeEvent::Locked);
-    };
-    // Where nobody has touched anything, nothing was refused.
-    lock(false);
-    CHECK(test.rights->may(Right::ReadFiles));
-    lock(true);
-    CHECK_FALSE(test.rights->may(Right::ReadFiles));
+    CHECK_FALSE(mayAfter(common::SessionChangeEvent::Unlocked));
+    // Nobody misses them at the logon screen.
+    CHECK(mayAfter(common::SessionChangeEvent::Locked));
+    CHECK_FALSE(mayAfter(common::SessionChangeEvent::Unlocked));
+    windows.onLinkChanged();
+    CHECK_FALSE(test.rights->may(Right::SeeScreen));
+    windows.onQuestions(true);
+    CHECK(test.rights->may(Right::SeeScreen));
+    CHECK_FALSE(test.rights->may(Right::Control));
+    windows.onQuestions(false);
+    CHECK(test.rights->may(Right::Control));
+    windows.onLinkChanged();
+    CHECK_FALSE(test.rights->may(Right::SeeScreen));
 }
 
 TEST_CASE("Who may not see the screen is not told what is open there, and hears it afterwards") {
@@ -589,14 +365,14 @@ TEST_CASE("Who may not see the screen is not told what is open there, and hears 
         }
         return test.countSent(ClientPayload::CustomerStatusPayload) > 0;
     };
-    test.rights->say(No::Paused);
+    test.rights->set(Obstacle::Paused, true);
     Builder start;
     test.receive(command(start, commands::CreateStartSystemInfoPolling(start)));
     CHECK_FALSE(tell());
     test.rights->resume();
     CHECK(tell());
     // What was collected before a no comes after it.
-    test.rights->say(No::Paused);
+    test.rights->set(Obstacle::Paused, true);
     test.session->sendSystemInfo({});
     CHECK_FALSE(tell());
 }

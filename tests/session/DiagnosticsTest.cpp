@@ -97,11 +97,14 @@ TEST_CASE("The technician's commands are answered in the chat") {
     // Windows that are away do not crash once more on coming.
     for (const auto* const crash : {"/diag sim_crash_ui", "/diag enable_chat"}) {
         test.links.toUi.clear();
-        test.links.hasUi = false;
-        test.type(crash);
-        CHECK(test.count<DiagCommand>() == 0);
-        test.links.hasUi = true;
-        test.type(crash);
+        for (const bool isThere : {false, true}) {
+            test.values.removeValue(param::LastPlayedCrash);
+            test.links.hasUi = isThere;
+            test.type(crash);
+            CHECK(test.count<DiagCommand>() == isThere);
+        }
+        // Once a minute.
+        CHECK(test.type("/diag sim_crash_ui").size() == 1);
         CHECK(test.count<DiagCommand>() == 1);
     }
 

@@ -27,26 +27,9 @@ struct AwayUser : TestSession {
             rights->set(obstacle, false);
     }
 
-    // Another process goes on with what the former one has left.
     void start() {
         controller.reset();
-        screen.reset();
-        screen.emplace(screenQueue, machine.folder() / "lent");
-        controller.emplace(*session, *rights, *safeStore, *safeStore, values, *screen, scheduler);
-    }
-    void pass(int seconds) {
-        for (; seconds > 0; --seconds) {
-            if (controller) advance(1000);
-            screenQueue.advance(1000);
-        }
-    }
-    // Since it was asked the last time.
-    bool isLockedAfter(int seconds) {
-        pass(seconds);
-        const auto count = log.find("locking station").size();
-        // The tools program, which is not there.
-        REQUIRE(Installation::waitFor([&] { return log.find("Original state").size() == count; }));
-        return count > std::exchange(locks, count);
+        controller.emplace(*session, *rights, *safeStore, values, scheduler);
     }
     static void happens(Change change) {
         common::events::EventBus::instance().post(
@@ -54,10 +37,7 @@ struct AwayUser : TestSession {
     }
 
     const LogCapture log;
-    ManualTaskQueue screenQueue;
-    std::optional<LentScreen> screen;
     std::optional<LoginController> controller;
-    std::size_t locks = 0;
 };
 
 } // namespace
@@ -90,174 +70,41 @@ TEST_CASE("A key serves the technician who has sent it, through every interrupti
     }
 }
 
-TEST_CASE("A screen that was opened for a technician is locked when they no longer see it") {
-    AwayUser test;
-    test.safeStore->setValue("VDKV4CredentialsStored", "1");
-    test.happens(Change::SignedOut);
-    test.start();
-    // As the technician has found it.
-    test.happens(Change::SignedOut);
-    const auto found = test.safeStore->getValue(param::WindowStationState);
-    const auto opens = [&] {
-        test.screen->lend();
-        test.happens(Change::SignedIn);
-    };
-    // They have never loaded their page, or closed it while nobody could hear of that.
-    test.session->notify(&Client::onSessionControllerPickedUp);
-    opens();
-    CHECK_FALSE(test.isLockedAfter(35));
-    CHECK(test.isLockedAfter(10));
-    // There is no program that could do it, and it goes on trying.
-    CHECK(test.isLockedAfter(12));
-    test.controller->setPageThere(true);
-    CHECK_FALSE(test.isLockedAfter(60));
-
-    test.session->notify(&Client::onSessionControllerConnecting, true);
-    CHECK_FALSE(test.isLockedAfter(8));
-    test.session->notify(&Client::onSessionControllerPickedUp);
-    CHECK_FALSE(test.isLockedAfter(8));
-    test.session->notify(&Client::onSessionControllerConnecting, true);
-    CHECK(test.isLockedAfter(12));
-    test.session->notify(&Client::onSessionControllerPickedUp);
-    // Their page is loaded anew, or they have closed it.
-    test.controller->setPageThere(false);
-    CHECK_FALSE(test.isLockedAfter(25));
-    test.controller->setPageThere(true);
-    CHECK_FALSE(test.isLockedAfter(60));
-    test.controller->setPageThere(false);
-    CHECK(test.isLockedAfter(35));
-    test.controller->setPageThere(true);
-
-    // Its user has taken the password back.
-    test.safeStore->removeValue("VDKV4CredentialsStored");
-    test.rights->say(consent::No::Paused);
-    CHECK(test.isLockedAfter(12));
-    test.happens(Change::Locked);
-    CHECK_FALSE(test.isLockedAfter(60));
-    // The session's end still signs out.
-    CHECK(test.safeStore->getValue(param::WindowStationState) == found);
-    test.session->notify(&Client::onSessionControllerDone,
-                         common::AttendedStopReason(StopType::TechnicianClose));
-    CHECK(Installation::waitFor([&] { return !test.log.find("logout from station").empty(); }));
-}
-
-TEST_CASE("An open screen is locked, whatever has become of the session and its process") {
-    AwayUser test;
-    test.start();
-    test.screen->lend();
-    SECTION("The next process hears of no session") {
-        test.start();
-    }
-    SECTION("The session is over before it opens") {
-        test.controller.reset();
-        CHECK_FALSE(test.isLockedAfter(200));
-        test.happens(Change::Unlocked);
-    }
-    SECTION("Who has just been there has time for the question") {
-        test.safeStore->setValue(LoginController::lastTouchKey, std::to_string(GetTickCount64() - 1));
-        test.session->notify(&Client::onSessionControllerPickedUp);
-        test.happens(Change::Unlocked);
-        CHECK_FALSE(test.isLockedAfter(90));
-    }
-    SECTION("Nobody is left after a restart that does not come about") {
-        test.happens(Change::Unlocked);
-        const auto reason = GENERATE(StopType::AgentRebootRequest, StopType::CustomerReboot);
-        test.session->notify(&Client::onSessionControllerDone, common::AttendedStopReason(reason));
-        CHECK(test.isLockedAfter(1));
-    }
-    CHECK(test.isLockedAfter(45));
-    // Whoever signs in then has come to the computer.
-    test.happens(Change::Locked);
-    test.happens(Change::Unlocked);
-    CHECK_FALSE(test.isLockedAfter(60));
-}
-
-TEST_CASE("A stored sign-in opens nothing that somebody has closed since the session's beginning") {
+TEST_CASE("A stored sign-in is used once, and not where somebody has just signed out") {
     AwayUser test;
     common::AutologonCredentials(*test.safeStore).keep(L"VM\\anna", L"Sesam");
-    auto isUsed = [&, former = std::size_t{0}]() mutable {
-        const auto uses = test.log.find("active user: '").size();
-        return uses > std::exchange(former, uses);
-    };
     const auto isUsedAtPickUp = [&] {
+        const auto former = test.log.find("active user: '").size();
         test.session->notify(&Client::onSessionControllerPickedUp);
-        return isUsed();
+        return test.log.find("active user: '").size() > former;
     };
-
-    // Somebody works there.
     test.start();
-    REQUIRE(Installation::waitFor([&] {
-        test.settle();
-        return test.safeStore->hasValue("ScreenTakenBack");
-    }));
+    test.rights->set(consent::Obstacle::Paused, true);
     CHECK_FALSE(isUsedAtPickUp());
-    // Once the client itself has locked it, until anybody comes.
-    const auto clientLocks = [&] {
-        test.screen->lend();
-        test.happens(Change::Unlocked);
-        test.session->notify(&Client::onSessionControllerConnecting, true);
-        // What comes right after that is the client's.
-        int seconds = 0;
-        while (!test.isLockedAfter(1)) REQUIRE(++seconds < 60);
-        test.happens(Change::Locked);
-    };
-    test.happens(Change::Locked);
-    clientLocks();
-    test.controller->setPageThere(true);
-    test.controller->setPageThere(false);
-    CHECK_FALSE(isUsedAtPickUp());
-    test.controller->setPageThere(true);
-    test.pass(1);
-    CHECK(isUsed());
-    // Whoever has just touched it may come back, also where another process has seen that.
-    clientLocks();
-    test.safeStore->setValue(LoginController::lastTouchKey, std::to_string(GetTickCount64()));
-    CHECK_FALSE(isUsedAtPickUp());
-    test.safeStore->removeValue(LoginController::lastTouchKey);
-    test.pass(1);
-    CHECK(isUsed());
-    clientLocks();
-    test.happens(Change::Unlocked);
-    CHECK_FALSE(isUsedAtPickUp());
-
-    REQUIRE(platform::signOut(platform::consoleSession()->id));
-    test.safeStore->removeValue("ScreenTakenBack");
-    test.start();
+    test.rights->set(consent::Obstacle::Paused, false);
     CHECK(isUsedAtPickUp());
     CHECK_FALSE(isUsedAtPickUp());
-    // Nor in the next process, which has not seen who came.
-    test.start();
-    CHECK_FALSE(isUsedAtPickUp());
-    // Who goes or switches before the first pick-up has been there.
     for (const auto change : {Change::SignedOut, Change::ChangeSession}) {
-        test.safeStore->removeValue("ScreenTakenBack");
-        test.start();
-        test.happens(change);
+        test.values.setValue(param::LogonSessionChangeEvent, std::to_string(static_cast<int>(change)));
         test.start();
         CHECK_FALSE(isUsedAtPickUp());
     }
+}
 
-    // The technician's restart brings them back, once it has come about.
-    const auto restarts = [&] {
-        const auto mark = test.safeStore->getValue("ScreenTakenBack");
-        // All that this process can have run until then is less.
-        if (mark != "0") test.safeStore->setValue("ScreenTakenBack", mark + "0");
-        test.start();
-    };
-    test.controller->onRestart();
-    test.happens(Change::EndSession);
+TEST_CASE("A screen that a technician has found locked is locked again after the session, once") {
+    AwayUser test;
+    test.safeStore->setValue("VDKV4CredentialsStored", "1");
+    test.values.setValue(param::WindowStationState, "2");
     test.start();
-    CHECK_FALSE(isUsedAtPickUp());
-    test.controller->onRestart();
-    test.happens(Change::SignedOut);
-    test.happens(Change::ChangeSession);
-    restarts();
-    CHECK(isUsedAtPickUp());
-    // Or comes later, by whoever has been there since.
-    test.controller->onRestart();
-    test.happens(Change::Unlocked);
-    restarts();
-    CHECK_FALSE(isUsedAtPickUp());
+    const auto isLockedAfter = [&](StopType reason) {
+        const auto former = test.log.find("locking station").size();
+        test.safeStore->setValue("VDKV4CredentialsStored", "1");
+        test.session->notify(&Client::onSessionControllerDone, common::AttendedStopReason(reason));
+        return test.log.find("locking station").size() > former;
+    };
+    CHECK_FALSE(isLockedAfter(StopType::RcFailed));
+    CHECK(isLockedAfter(StopType::TechnicianClose));
+    CHECK_FALSE(isLockedAfter(StopType::TechnicianClose));
 }
 
 TEST_CASE("A client that was begun in a remote desktop signs in nobody but its own user") {

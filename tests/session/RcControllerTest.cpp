@@ -13,7 +13,7 @@
 using namespace servicemessages;
 using namespace testsession;
 
-TEST_CASE("The technician's hands rest whenever there are windows with a question, one at a time") {
+TEST_CASE("The technician's hands rest whenever there are windows with a question") {
     TestSession test;
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
@@ -23,22 +23,6 @@ TEST_CASE("The technician's hands rest whenever there are windows with a questio
     const UnattendedInstaller installer(*test.session, *test.rights, test.links, test.values, *test.safeStore,
                                         *platform, platform.scheduler(), [] { return false; });
     const auto mayControl = [&] { return test.rights->may(consent::Right::Control); };
-    // What is asked once one has been answered, or has gone with the former windows.
-    const auto next = [&] {
-        test.links.toUi.clear();
-        test.rights->set(consent::Obstacle::QuestionOpen, false);
-        std::string asked;
-        for (const auto& message : test.links.toUi) {
-            if (std::holds_alternative<FileBrowserPermissionRequest>(message)) asked += "files ";
-            if (std::holds_alternative<UnattendedPermissionRequest>(message)) asked += "access ";
-        }
-        return asked;
-    };
-    const auto connect = [&] {
-        test.links.notify(&interprocess::IIpcControllerClient::onIpcClientConnected,
-                          helper::toString(helper::ApplicationType::AttendedUi));
-        sessionTasks.settle();
-    };
     // Somebody has to sign in first, and that may be the technician.
     test.links.hasUi = false;
     test.session->requestFileBrowserPermission();
@@ -46,22 +30,17 @@ TEST_CASE("The technician's hands rest whenever there are windows with a questio
     test.session->notify(&ISessionControllerClient::onSessionControllerUnattendedInstallRequest, "", "");
     CHECK(mayControl());
     test.links.hasUi = true;
+    // New windows are asked anew.
     for (int i = 0; i < 2; ++i) {
-        connect();
-        CHECK(next() == "files ");
+        test.links.toUi.clear();
+        test.rights->set(consent::Obstacle::QuestionOpen, false);
+        test.links.notify(&interprocess::IIpcControllerClient::onIpcClientConnected,
+                          helper::toString(helper::ApplicationType::AttendedUi));
+        sessionTasks.settle();
+        CHECK(test.count<FileBrowserPermissionRequest>() == 1);
+        CHECK(test.count<UnattendedPermissionRequest>() == 1);
         CHECK_FALSE(mayControl());
     }
-    test.answer(consent::Question::Files, consent::Answer::No);
-    for (int i = 0; i < 2; ++i) {
-        CHECK(next() == "access ");
-        CHECK_FALSE(mayControl());
-        connect();
-    }
-    // Nobody is asked for more while they want to be left alone.
-    test.rights->say(consent::No::Paused);
-    CHECK(next().empty());
-    test.rights->resume();
-    CHECK_FALSE(mayControl());
 }
 
 TEST_CASE("A yes to unattended access brings none for who has handed over, nor for the next one") {
@@ -104,38 +83,6 @@ TEST_CASE("A pause comes before what the technician has clicked meanwhile, be it
     CHECK_FALSE(test.rights->may(consent::Right::Control));
 }
 
-TEST_CASE("Who has just said no is not asked the same again for a while, nor by the next process") {
-    TestSession test;
-    std::unique_ptr<UiController> windows;
-    const auto begin = [&] {
-        test.connect();
-        test.receive(accepted({pickedUp("1", 1)}));
-        windows = std::make_unique<UiController>(test.links, *test.session, *test.rights, test.way);
-    };
-    begin();
-    const auto ask = [&] {
-        test.links.toUi.clear();
-        test.session->requestFileBrowserPermission();
-        test.settle();
-        const auto* const question =
-            test.links.toUi.empty() ? nullptr
-                                    : std::get_if<FileBrowserPermissionRequest>(&test.links.toUi.front());
-        return question ? question->questionId : QuestionId();
-    };
-    const auto question = ask();
-    REQUIRE(question);
-    test.links.notify(&interprocess::IIpcControllerClient::onIpcClientMessageReceived,
-                      helper::ApplicationType::AttendedUi,
-                      persistence::json_serialize(FileBrowserPermissionResponse{true, false, question}));
-    test.settle();
-    CHECK_FALSE(ask());
-    CHECK_FALSE(test.rights->may(consent::Right::ReadFiles));
-    windows = nullptr;
-    test.startProcess();
-    begin();
-    CHECK_FALSE(ask());
-}
-
 TEST_CASE("What is copied out of sight of the technician never reaches them, however late its text comes") {
     TestSession test;
     test.connect();
@@ -159,10 +106,7 @@ TEST_CASE("What is copied out of sight of the technician never reaches them, how
     const auto before = now();
     CHECK(isSent(before));
     const auto obstacle = GENERATE(consent::Obstacle::Paused, consent::Obstacle::NobodyHelps);
-    const auto stop = [&](bool stands) {
-        if (obstacle != consent::Obstacle::Paused) return test.rights->set(obstacle, stands);
-        stands ? test.rights->say(consent::No::Paused) : test.rights->resume();
-    };
+    const auto stop = [&](bool stands) { test.rights->set(obstacle, stands); };
     stop(true);
     const auto meanwhile = now();
     for (const auto time : {before, meanwhile}) CHECK_FALSE(isSent(time));

@@ -331,7 +331,7 @@ TEST_CASE("The customer's last word about the screen holds for the next remote c
 TEST_CASE("A pause that was said to a former process is not taken back by what the service tells") {
     using namespace SolvaneProtocol::Session::RemoteAccessEvents;
     TestSession test;
-    test.rights->say(consent::No::Paused);
+    test.rights->set(consent::Obstacle::Paused, true);
     test.startProcess();
     test.connect();
     test.receive(remoteAccess("1", 1, RemoteAccessEvent::Resumed).live());
@@ -376,22 +376,6 @@ TEST_CASE("The service hears that the customer goes on, also when that is said w
     CHECK(toldAfter(RemoteAccessEvent::Resumed) == "");
     say(ScreenShareState::CustomerPaused);
     CHECK(toldAfter(RemoteAccessEvent::Resumed) == "pause ");
-
-    // Nobody sees the screen by that whom the customer has refused, so the chat may not say so.
-    using consent::Question;
-    test.rights->require(Question::Control);
-    test.answer(Question::Control, consent::Answer::No);
-    say(ScreenShareState::CustomerResumed);
-    CHECK(toldAfter(RemoteAccessEvent::Paused) == "");
-    test.connect();
-    test.receive(accepted({pickedUp("1", 1), event(RemoteAccessEvent::Paused)}));
-    CHECK(told() == "");
-    // As if the rest from questions were over.
-    test.word().takeBack(consent::No::ToControl);
-    test.rights->setTechnician("Ben");
-    REQUIRE(test.rights->require(Question::Control));
-    test.answer(Question::Control, consent::Answer::Yes);
-    CHECK(told() == "resume ");
 }
 
 TEST_CASE("A new remote control knows what has become of the technician's own screen meanwhile") {
@@ -437,25 +421,6 @@ TEST_CASE("A new remote control knows what has become of the technician's own sc
     CHECK(remoteControl.begun == isSignalled);
     // Before anything is shown again.
     if (isSignalled) CHECK_FALSE(remoteControl.doesSomebodyHelp);
-}
-
-TEST_CASE("The page of somebody who has only asked does not show what the next one may see") {
-    struct RemoteControl final : ISessionControllerClient {
-        void onSessionControllerRemoteControlRequested() override { ++begun; }
-        int begun = 0;
-    } remoteControl;
-    TestSession test;
-    test.session->addObserver(&remoteControl);
-    test.connect();
-    test.receive(accepted({}));
-    const std::string asker = GENERATE("Anna", "Ben");
-    // The page of anybody may have connected by then.
-    const bool isSignalled = GENERATE(false, true);
-    if (isSignalled) test.session->post(ISessionController::Event::ReceiveMediaMessage, std::string("offer"));
-    test.rights->setAsker(asker);
-    remoteControl.begun = 0;
-    test.receive(pickedUp("1", 1).live());
-    CHECK((remoteControl.begun > 0) == (asker == "Ben" || isSignalled));
 }
 
 TEST_CASE("The customer's questions wait for an answer, also from a new user interface") {
@@ -532,7 +497,7 @@ TEST_CASE("The customer's answer reaches the service, also one that is given whi
     test.connect();
     test.receive(accepted({}));
     ask();
-    test.answer(consent::Question::Control, consent::Answer::Yes);
+    test.answer(true);
     CHECK(test.takeAnswers() == "0");
     // The link may have died with it.
     reconnect();
@@ -540,7 +505,7 @@ TEST_CASE("The customer's answer reaches the service, also one that is given whi
     // Once asked anew, the former answer counts no longer.
     ask();
     test.disconnect();
-    test.answer(consent::Question::Control, consent::Answer::No);
+    test.answer(false);
     CHECK(test.takeAnswers() == "");
     test.connect();
     CHECK(test.takeAnswers() == "");
@@ -582,7 +547,7 @@ TEST_CASE(
     CHECK(test.rights->technician() == "Dora");
 }
 
-TEST_CASE("Whoever else asks, a question stands until it is answered, and only the next one is theirs") {
+TEST_CASE("A question that is asked anew takes the former one's place, and only a no to that still counts") {
     TestSession test;
     const UiController windows(test.links, *test.session, *test.rights, test.way);
     test.connect();
@@ -592,75 +557,46 @@ TEST_CASE("Whoever else asks, a question stands until it is answered, and only t
         const auto technician = question.CreateString(name);
         test.receive(command(question, commands::CreateRemoteControlPermissionRequest(question, technician)));
     };
-    std::string asked;
-    QuestionId id;
-    const auto look = [&] {
+    const auto asked = [&] {
+        RemoteControlPermissionRequest last;
         for (const auto& message : std::exchange(test.links.toUi, {})) {
-            const auto* const question = std::get_if<RemoteControlPermissionRequest>(&message);
-            if (!question) continue;
-            asked += question->agentName + ' ';
-            id = question->questionId;
+            if (const auto* const question = std::get_if<RemoteControlPermissionRequest>(&message))
+                last = *question;
         }
-        return asked;
+        return last;
     };
-    const auto answer = [&](bool isNo) {
-        test.links.notify(&interprocess::IIpcControllerClient::onIpcClientMessageReceived,
-                          ApplicationType::AttendedUi,
-                          persistence::json_serialize(RemoteControlPermissionResponse{isNo, false, id}));
-        test.rights->set(consent::Obstacle::QuestionOpen, false);
+    const auto answer = [&](const RemoteControlPermissionRequest& question, bool isNo) {
+        test.links.notify(
+            &interprocess::IIpcControllerClient::onIpcClientMessageReceived, ApplicationType::AttendedUi,
+            persistence::json_serialize(RemoteControlPermissionResponse{isNo, false, question.questionId}));
         test.settle();
+        return test.takeAnswers();
     };
-    const auto isAllowed = [&] { return !test.rights->stands(consent::Obstacle::Asked); };
-
-    for (const auto* const name : {"Anna", "Anna", "Zoe", "Anna", "Kim"}) ask(name);
-    CHECK(look() == "Anna ");
-    const bool isNo = GENERATE(false, true);
-    answer(isNo);
-    CHECK_FALSE(isAllowed());
-    if (isNo) {
-        // Kim hears at once that the customer has a rest.
-        CHECK(test.takeAnswers() == "1");
-        CHECK(look() == "Anna ");
+    ask("Anna");
+    const auto first = asked();
+    CHECK(first.agentName == "Anna");
+    ask("Zoe");
+    const auto second = asked();
+    CHECK(second.agentName == "Zoe");
+    // Who asks again changes nothing.
+    ask("Zoe");
+    CHECK(asked().agentName.empty());
+    CHECK(answer(first, false) == "");
+    CHECK(test.rights->stands(consent::Obstacle::Asked));
+    if (GENERATE(true, false)) {
+        CHECK(answer(first, true) == "1");
+        CHECK(test.rights->stands(consent::Obstacle::Declined));
         return;
     }
-    CHECK(test.takeAnswers() == "");
-    CHECK(look() == "Anna Kim ");
-    // Also by a hand-over.
-    test.receive(pickedUp("1", 1, "Ben").live());
-    CHECK(look() == "Anna Kim ");
-    answer(false);
-    CHECK_FALSE(isAllowed());
-    CHECK(look() == "Anna Kim Ben ");
-    answer(false);
-    CHECK(isAllowed());
-    CHECK(test.takeAnswers() == "0");
-}
-
-TEST_CASE("A yes to a colleague brings nobody back who has been refused") {
-    using consent::Question;
-    TestSession test;
-    test.connect();
-    test.receive(accepted({}));
-    test.receive(pickedUp("1", 1, "Alex").live());
-    test.rights->require(Question::Control);
-    test.answer(Question::Control, consent::Answer::No);
-    test.receive(hold("2", 2).live());
-    // As if the rest from questions were over.
-    test.word().takeBack(consent::No::ToControl);
-    Builder question;
-    const auto colleague = question.CreateString("Anna");
-    test.receive(command(question, commands::CreateRemoteControlPermissionRequest(question, colleague)));
-    test.answer(Question::Control, consent::Answer::Yes);
-    const bool isLinkAway = GENERATE(false, true);
-    if (isLinkAway) {
-        test.disconnect();
-        test.connect();
-        test.receive(accepted({pickedUp("1", 1, "Alex"), hold("2", 2), pickedUp("3", 3, "Alex")}));
-    } else {
-        test.receive(back("3", 3).live());
-    }
-    CHECK_FALSE(test.rights->may(consent::Right::SeeScreen));
-    test.receive(pickedUp("4", 4, "Anna").live());
+    // Nor is it for who takes over meanwhile.
+    test.receive(pickedUp("1", 1, "Zoe").live());
+    test.receive(pickedUp("2", 2, "Ben").live());
+    const auto third = asked();
+    CHECK(third.agentName == "Ben");
+    CHECK(answer(second, false) == "");
+    // A yes is one to everything that was said before.
+    test.rights->set(consent::Obstacle::Paused, true);
+    CHECK(answer(third, false) == "0");
     CHECK(test.rights->may(consent::Right::SeeScreen));
 }
 
@@ -725,7 +661,6 @@ TEST_CASE("An agent's technician who was paused once can come while nobody is th
     CHECK(test.rights->may(consent::Right::Control));
     common::events::EventBus::instance().post(
         std::make_shared<common::events::LogonSessionChangeEvent>(common::SessionChangeEvent::Locked));
-    test.rights->setCustomer(test.rights->customer(), true);
     test.settle();
     CHECK(test.rights->may(consent::Right::Control));
     test.receive(hold("3", 3).live());

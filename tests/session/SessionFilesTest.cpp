@@ -142,7 +142,7 @@ TEST_CASE("The next process goes on with a file of the customer's until the serv
     if (GENERATE(true, false)) session.customer.clear();
     startProcess();
     session.customer = customer;
-    session.rights->setCustomer(customer, false);
+    session.rights->setCustomer(customer);
     session.settle();
     CHECK(session.told() == Lines{"FileOffered"});
     CHECK(session.shown("own-1").path == path);
@@ -363,7 +363,7 @@ TEST_CASE("Nobody looks into the customer's folders or takes a file before the c
         return session.told();
     };
     const auto answer = [&](bool isDeclined) {
-        session.answer(consent::Question::Files, isDeclined ? consent::Answer::No : consent::Answer::Yes);
+        session.answerFiles(!isDeclined);
         return session.told();
     };
     using Command = FileBrowserCommand;
@@ -379,7 +379,7 @@ TEST_CASE("Nobody looks into the customer's folders or takes a file before the c
     CHECK(answer(false) == Lines{"Granted"});
     CHECK(ask(Command::BrowseFolder) == listed);
     // Files follow the same word as the screen.
-    session.rights->say(consent::No::Paused);
+    session.rights->set(consent::Obstacle::Paused, true);
     CHECK(ask(Command::BrowseFolder) == refused);
     CHECK(ask(Command::RequestFile) == Lines{"Declined"});
     session.rights->resume();
@@ -395,7 +395,7 @@ TEST_CASE("Nobody looks into the customer's folders or takes a file before the c
     session.rights->set(consent::Obstacle::NoWindows, false);
     session.settle();
     CHECK(session.done().size() == 1);
-    session.rights->say(consent::No::Paused);
+    session.rights->set(consent::Obstacle::Paused, true);
     CHECK(session.done() == Lines{"stop own-1"});
     session.rights->resume();
     session.happens(file(Happened::FileTransferCancelled, "own-1"));
@@ -408,8 +408,6 @@ TEST_CASE("Nobody looks into the customer's folders or takes a file before the c
     CHECK(ask(Command::BrowseFolder) == listed);
     session.happens(pickedUp("4", 4, "Ben"));
     CHECK(ask(Command::BrowseFolder) == refused);
-    session.happens(pickedUp("5", 5));
-    CHECK(ask(Command::BrowseFolder) == listed);
 
     // An answer that is given while the link is away.
     ask(Command::RequestPermission);
@@ -419,25 +417,13 @@ TEST_CASE("Nobody looks into the customer's folders or takes a file before the c
     CHECK(session.told() == Lines{"Declined"});
     CHECK(ask(Command::BrowseFolder) == refused);
 
-    // Once asked again, who has said yes may say no to a process that dies with it.
+    // The next process asks anew.
     ask(Command::RequestPermission);
     CHECK(answer(false) == Lines{"Granted"});
-    ask(Command::RequestPermission);
     session.startProcess();
     session.comeBack();
     session.told();
     CHECK(ask(Command::BrowseFolder) == refused);
-
-    // A question outlives the process that has asked it, but not the pause of the technician's mouse: he may
-    // have clicked what was still open of it.
-    ask(Command::RequestPermission);
-    const auto former = session.rights->show(consent::Question::Files);
-    session.startProcess();
-    session.comeBack();
-    session.told();
-    CHECK_FALSE(session.rights->hear(consent::Question::Files, consent::Answer::Yes, former));
-    CHECK(ask(Command::BrowseFolder) == refused);
-    CHECK(session.rights->isAsked(consent::Question::Files));
 
     // Nobody sees the question behind a locked screen, and the technician needs mouse and keys to sign in.
     const auto happensTo = [](common::SessionChangeEvent change) {
@@ -452,23 +438,9 @@ TEST_CASE("Nobody looks into the customer's folders or takes a file before the c
 
 TEST_CASE("What the customer has allowed one technician ends with the question for the next one") {
     FileSession session;
-    const auto askFor = [&](const std::string& technician) {
-        Builder builder;
-        session.receive(command(builder, commands::CreateRemoteControlPermissionRequest(
-                                             builder, builder.CreateString(technician))));
-    };
-    const auto mayRead = [&] { return session.rights->may(consent::Right::ReadFiles); };
     session.session->requestFileBrowserPermission();
     session.settle();
-    session.answer(consent::Question::Files, consent::Answer::Yes);
-    CHECK(mayRead());
-    // Who already helps can't ask, and so takes nobody's name.
-    session.happens(pickedUp("2", 2, "Ben"));
-    askFor("Anna");
-    CHECK_FALSE(mayRead());
-
-    // Neither files nor logs leave any more.
-    session.happens(pickedUp("3", 3));
+    session.answerFiles(true);
     const auto send = [&](const std::string& guid, TransferType type) {
         session.fileManager.prepareFileTransfer("/home/anna/" + guid, type, [&](const auto& info) {
             session.session->sendTransferGuid(info);
@@ -480,56 +452,24 @@ TEST_CASE("What the customer has allowed one technician ends with the question f
     send("own-2", TransferType::LogFile);
     CHECK(session.done() == Lines{"upload own-1", "upload own-2"});
     session.happens(hold("4", 4));
-    askFor("Ben");
+    Builder builder;
+    session.receive(command(
+        builder, commands::CreateRemoteControlPermissionRequest(builder, builder.CreateString("Ben"))));
     CHECK(session.done() == Lines{"stop own-1", "stop own-2"});
     send("own-3", TransferType::LogFile);
     CHECK(session.done() == Lines{});
-}
-
-TEST_CASE("A file that one technician fetches rests while the customer is asked for the next one's") {
-    FileSession session;
-    const auto ask = [&] {
-        session.session->requestFileBrowserPermission();
-        session.settle();
-    };
-    ask();
-    session.answer(consent::Question::Files, consent::Answer::Yes);
-    session.happens(pickedUp("2", 2, "Ben"));
-    ask();
-    session.happens(pickedUp("3", 3));
-    session.session->sendRequestedFile("/home/anna/report.pdf");
-    session.settle();
-    session.happens(file(Happened::FileOffered, "own-1"));
-    REQUIRE(session.done() == Lines{"upload own-1"});
-    session.happens(pickedUp("4", 4, "Ben"));
-    CHECK(session.done() == Lines{"stop own-1"});
-}
-
-TEST_CASE("Nothing of the customer's leaves while they are being asked whether the session is to end") {
-    FileSession session;
-    const auto type = GENERATE(TransferType::Requested, TransferType::LogFile);
-    session.session->requestFileBrowserPermission();
-    session.settle();
-    session.answer(consent::Question::Files, consent::Answer::Yes);
-    session.fileManager.prepareFileTransfer("/home/anna/own-1", type, [&](const auto& info) {
-        session.session->sendTransferGuid(info);
-        session.settle();
-    });
-    session.happens(file(Happened::FileOffered, "own-1"));
-    REQUIRE(session.done() == Lines{"upload own-1"});
-    session.rights->set(consent::Obstacle::Leaving, true);
-    session.settle();
-    CHECK(session.done() == Lines{"stop own-1"});
-    session.rights->set(consent::Obstacle::Leaving, false);
-    session.settle();
-    CHECK(session.done() == Lines{"upload own-1"});
+    session.answer(true);
+    CHECK_FALSE(session.rights->may(consent::Right::ReadFiles));
 }
 
 TEST_CASE("Who fetches a file that the customer stops has to ask anew") {
     FileSession session;
-    session.session->requestFileBrowserPermission();
-    session.settle();
-    session.answer(consent::Question::Files, consent::Answer::Yes);
+    const auto allow = [&] {
+        session.session->requestFileBrowserPermission();
+        session.settle();
+        session.answerFiles(true);
+    };
+    allow();
     session.session->sendRequestedFile("/home/anna/report.pdf");
     session.settle();
     session.happens(file(Happened::FileOffered, "own-1"));
@@ -539,23 +479,11 @@ TEST_CASE("Who fetches a file that the customer stops has to ask anew") {
     session.settle();
     CHECK(session.told() == Lines{"FileTransferCancelled", "Declined"});
     CHECK_FALSE(session.rights->may(consent::Right::ReadFiles));
-    // Nor is it taken for one of the client's logs.
-    session.fileManager.prepareFileTransfer("/home/anna/copy.log", TransferType::LogFile,
-                                            [&](const auto& info) {
-                                                session.session->sendTransferGuid(info);
-                                                session.settle();
-                                            });
-    session.happens(file(Happened::FileOffered, "own-2"));
-    CHECK(session.done() == Lines{"stop own-1"});
-
     // One of their own says nothing about those.
-    session.word().takeBack(consent::No::ToFiles);
-    session.session->requestFileBrowserPermission();
-    session.settle();
-    session.answer(consent::Question::Files, consent::Answer::Yes);
+    allow();
     session.session->requestFileSend("/home/anna/notes.txt", "Anna");
     session.settle();
-    session.session->cancelFileSend("own-3");
+    session.session->cancelFileSend("own-2");
     session.settle();
     CHECK(session.rights->may(consent::Right::ReadFiles));
 }
@@ -573,51 +501,14 @@ TEST_CASE("A file that was meant for one technician does not go to the next one 
     // Nor by way of another process.
     session.startProcess();
     session.comeBack();
-    const auto answer = GENERATE(consent::Answer::No, consent::Answer::Yes);
     session.told();
-    session.answer(consent::Question::Control, answer);
-    CHECK((session.told() == Lines{"FileOffered"}) == (answer == consent::Answer::Yes));
-    // Nor what is on its way by then.
-    session.happens(file(Happened::FileOffered, "own-1"));
-    CHECK(session.done() == (answer == consent::Answer::Yes ? Lines{"upload own-1"} : Lines{}));
-    session.happens(pickedUp("4", 4));
-    session.answer(consent::Question::Control, consent::Answer::Yes);
-    session.done();
-    session.happens(pickedUp("5", 5, "Ben"));
-    CHECK(session.done() == (answer == consent::Answer::Yes ? Lines{} : Lines{"stop own-1"}));
-    if (answer == consent::Answer::No) {
-        // Also where the customer began to choose it before.
-        session.session->requestFileSend("/home/anna/late.pdf", "Anna");
-        session.settle();
-        CHECK(session.told() == Lines{});
-    }
+    const bool isYes = GENERATE(true, false);
+    session.answer(isYes);
+    CHECK((session.told() == Lines{"FileOffered"}) == isYes);
     // Theirs goes to whoever the customer writes to.
     session.session->requestFileSend("/home/anna/for-ben.pdf", "Ben");
     session.settle();
     CHECK(session.told() == Lines{"FileOffered"});
-}
-
-TEST_CASE("What the customer sends on hold is for a colleague if they have let one in") {
-    const auto bens = GENERATE(consent::Answer::Yes, consent::Answer::No);
-    FileSession session;
-    const auto ask = [&](const char* name, consent::Answer answer) {
-        Builder builder;
-        session.receive(command(
-            builder, commands::CreateRemoteControlPermissionRequest(builder, builder.CreateString(name))));
-        session.answer(consent::Question::Control, answer);
-    };
-    // She may still help by chat.
-    ask("Anna", consent::Answer::No);
-    session.happens(hold("2", 2));
-    session.word().takeBack(consent::No::ToControl);
-    ask("Ben", bens);
-    session.session->requestFileSend("/home/anna/report.pdf", session.rights->recipient());
-    session.settle();
-    session.told();
-    session.happens(back("3", 3));
-    CHECK((session.told() == Lines{"FileOffered"}) == (bens == consent::Answer::No));
-    session.happens(pickedUp("4", 4, "Ben"));
-    CHECK((session.told() == Lines{"FileOffered"}) == (bens == consent::Answer::Yes));
 }
 
 TEST_CASE("Where nobody sits, nobody is asked for the files") {
@@ -626,14 +517,6 @@ TEST_CASE("Where nobody sits, nobody is asked for the files") {
     session.session->requestFileBrowserPermission();
     session.settle();
     CHECK(session.told() == Lines{"Granted"});
-    CHECK(session.rights->may(consent::Right::ReadFiles));
-    // But who sits there can stop them.
-    session.session->sendRequestedFile("/home/anna/report.pdf");
-    session.settle();
-    session.session->cancelFileSend("own-1");
-    session.settle();
-    CHECK_FALSE(session.rights->may(consent::Right::ReadFiles));
-    session.rights->resume({});
     CHECK(session.rights->may(consent::Right::ReadFiles));
 }
 
@@ -649,7 +532,7 @@ TEST_CASE("A technician's file needs nobody to take it where nobody sits") {
     session.happens(offered("a"));
     CHECK(session.shown("a").isAutoDownload);
     // Unless somebody there has paused the session.
-    session.rights->say(consent::No::Paused);
+    session.rights->set(consent::Obstacle::Paused, true);
     session.session->requestFileDownload("a", "/home/anna/notes.txt", false);
     session.settle();
     CHECK(session.done() == Lines{});
@@ -657,17 +540,16 @@ TEST_CASE("A technician's file needs nobody to take it where nobody sits") {
     session.settle();
     CHECK(session.done() == Lines{"download a to /home/anna/notes.txt"});
     // Also while it is on its way.
-    session.rights->say(consent::No::Paused);
+    session.rights->set(consent::Obstacle::Paused, true);
     session.settle();
     CHECK(session.done() == Lines{"stop a"});
     session.rights->resume();
     session.settle();
     CHECK(session.done() == Lines{"download a to /home/anna/notes.txt"});
-    using consent::Answer, consent::Question;
-    session.rights->require(Question::Control);
+    session.rights->ask("Anna");
     session.settle();
     CHECK(session.done() == Lines{"stop a"});
-    session.answer(Question::Control, Answer::Yes);
+    session.answer(true);
     CHECK(session.done() == Lines{"download a to /home/anna/notes.txt"});
     // Nobody would choose another place.
     session.told();
@@ -690,57 +572,25 @@ TEST_CASE("A technician's file needs nobody to take it where nobody sits") {
     refused.comeBack();
     refused.settle();
     CHECK_FALSE(refused.shown("third").isAutoDownload);
-
-    // Somebody who was asked may sit there, or not.
-    FileSession asked({}, SessionHost::Agent);
-    const auto answer = [&](Answer what) {
-        asked.rights->require(Question::Control);
-        return asked.rights->hear(Question::Control, what, asked.rights->show(Question::Control));
-    };
-    REQUIRE(answer(Answer::Silence));
-    asked.happens(offered("b"));
-    CHECK(asked.shown("b").isAutoDownload);
-    REQUIRE(answer(Answer::Yes));
-    asked.happens(offered("c"));
-    // Nor is one taken that has not begun by then.
-    for (const auto* const guid : {"b", "c"}) CHECK_FALSE(asked.shown(guid).isAutoDownload);
 }
 
-TEST_CASE("What a technician has sent before a pause is not taken when the customer lets in a colleague") {
-    using consent::Answer, consent::Question;
+TEST_CASE("What a technician has sent before a pause is not taken for the colleague who comes then") {
     FileSession session({}, SessionHost::Agent);
     session.happens(pickedUp("1", 1, "Mallory"));
     session.session->sendChatHistory();
     session.happens(file(Happened::FileOffered, "a", Party::Technician, "notes.txt", 3, true));
     CHECK(session.shown("a").isAutoDownload);
-    session.rights->say(consent::No::Paused);
+    session.rights->set(consent::Obstacle::Paused, true);
     session.session->requestFileDownload("a", "/home/anna/notes.txt", false, true);
     session.happens(file(Happened::FileOffered, "b", Party::Technician, "notes.txt", 3, true));
-    session.happens(hold("2", 2));
-    session.rights->setAsker("Anna");
-    session.rights->require(Question::Control);
-    REQUIRE(session.rights->hear(Question::Control, Answer::Yes, session.rights->show(Question::Control)));
     session.happens(pickedUp("3", 3, "Anna"));
+    session.rights->set(consent::Obstacle::Paused, false);
+    session.settle();
     CHECK(session.done() == Lines{});
     for (const auto* const guid : {"a", "b"}) {
         CHECK(session.shown(guid).status == Status::New);
         CHECK_FALSE(session.shown(guid).isAutoDownload);
     }
-    // Nor do new windows take it.
-    session.links.toUi.clear();
-    session.session->sendChatHistory();
-    session.settle();
-    int files = 0;
-    for (const auto& message : session.links.toUi) {
-        const auto* const item = std::get_if<FileTransferItem>(&message);
-        if (item) CHECK_FALSE(item->info.isAutoDownload);
-        files += item ? 1 : 0;
-    }
-    CHECK(files == 2);
-    // Nor do those that have begun to take it before, and tell a new process so.
-    session.session->requestFileDownload("a", "/home/anna/notes.txt", false, true);
-    session.settle();
-    CHECK(session.done() == Lines{});
     session.session->requestFileDownload("a", "/home/anna/notes.txt", false);
     session.settle();
     CHECK(session.done() == Lines{"download a to /home/anna/notes.txt"});

@@ -54,13 +54,7 @@ struct FakeLinks : interprocess::IIpcController {
     bool send(const helper::ApplicationType& to, const std::string& json) override {
         if (to != helper::ApplicationType::AttendedUi) return true;
         toUi.push_back(*persistence::json_deserialize(json));
-        const auto* const access = std::get_if<TechnicianAccess>(&toUi.back());
-        if (access && !areBusy) show(access->number);
         return true;
-    }
-    void show(std::int64_t access) {
-        notify(&interprocess::IIpcControllerClient::onIpcClientMessageReceived,
-               helper::ApplicationType::AttendedUi, persistence::json_serialize(AccessShown{access}));
     }
     void connectToService(const std::string&, ConnectedCallback) override {}
     void disconnectApplication(const helper::ApplicationType&, bool) override {}
@@ -70,8 +64,6 @@ struct FakeLinks : interprocess::IIpcController {
     void disable() override {}
 
     bool hasUi = true;
-    // Their windows have other work, and show nothing new.
-    bool areBusy = false;
     std::vector<IpcMessage> toUi;
 };
 
@@ -130,9 +122,9 @@ public:
     // Another process goes on with what the former one has left.
     void startProcess() {
         session = nullptr;
-        rights.emplace(*safeStore, params.hasCustomer(), [this](const auto&) { return word(); });
+        rights.emplace(*safeStore, params.hasCustomer(), [this] { return word(); });
         // Somebody sits there, with windows in which nothing is asked.
-        rights->setCustomer(customer, false);
+        rights->setCustomer(customer);
         rights->set(consent::Obstacle::NoWindows, false);
         rights->set(consent::Obstacle::QuestionOpen, false);
         link = new FakeLink;
@@ -146,22 +138,20 @@ public:
         settle();
     }
 
+    // What the customer has clicked in the windows.
     consent::CustomersWord word() const {
-        const auto word = consent::CustomersWord::in(machine.folder());
-        word.keepRoom();
-        return word;
+        const auto folder = machine.folder() / "windows";
+        std::filesystem::create_directory(folder);
+        return consent::CustomersWord(folder);
     }
-    // What the customer clicks in the windows.
-    consent::Noes clicks() const {
-        const auto clicks = consent::Noes::in(machine.folder());
-        clicks.keepRoom();
-        return clicks;
+    // Whether a technician may help, and see the files.
+    void answer(bool isYes) {
+        rights->answer(isYes);
+        session->remoteControlAnswered(!isYes, false);
+        settle();
     }
-    // The customer's, to the question on the screen.
-    void answer(consent::Question question, consent::Answer answer) {
-        if (rights->hear(question, answer, rights->show(question)))
-            question == consent::Question::Files ? session->filesAnswered()
-                                                 : session->remoteControlAnswered();
+    void answerFiles(bool isYes) {
+        session->filesAnswered(isYes);
         settle();
     }
 

@@ -1,14 +1,18 @@
+#include <fcntl.h>
 #include <linux/capability.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <chrono>
 #include <cstdlib>
 #include <fstream>
+#include <thread>
 
 #include <catch2/catch.hpp>
 
 #include "support/Built.h"
+#include "support/Contents.h"
 #include "support/TestMachine.h"
 #include "system/AppletFolder.h"
 #include "text/Text.h"
@@ -108,4 +112,47 @@ TEST_CASE("What can't be deleted now is deleted by the next restart") {
     fs::permissions(folder, fs::perms::owner_all);
     REQUIRE(std::system((built("tools/machine") + " restart").c_str()) == 0);
     CHECK_FALSE(fs::exists(folder));
+}
+
+TEST_CASE("A folder that others write to is removed without what they lead it to") {
+    const TestMachine machine;
+    const auto folder = machine.folder() / "theirs", elsewhere = machine.folder() / "elsewhere";
+    fs::create_directories(elsewhere / "deep");
+    std::ofstream(elsewhere / "deep" / "file") << "kept";
+    for (int i = 0; i < 50; ++i) {
+        const auto place = folder / "a" / "b";
+        fs::create_directories(place / "deep");
+        std::ofstream(place / "deep" / "file") << "theirs";
+        const auto link = machine.folder() / "link";
+        fs::create_directory_symlink(elsewhere, link);
+        // The two change places, as fast as it goes.
+        std::atomic<bool> isOver = false;
+        std::thread other([&] {
+            while (!isOver) renameat2(AT_FDCWD, link.c_str(), AT_FDCWD, place.c_str(), RENAME_EXCHANGE);
+        });
+        CHECK(util::removeFolder(folder));
+        isOver = true;
+        other.join();
+        CHECK_FALSE(fs::exists(folder));
+        fs::remove_all(link);
+    }
+    CHECK(contentsOf(elsewhere / "deep" / "file") == "kept");
+
+    // Nor do they keep it there by filling it.
+    fs::create_directory(folder);
+    std::atomic<bool> isOver = false;
+    std::thread filler([&, theirs = open(folder.c_str(), O_RDONLY | O_DIRECTORY)] {
+        for (int i = 0; !isOver; ++i)
+            close(openat(theirs, std::to_string(i).c_str(), O_CREAT | O_WRONLY, S_IRWXU));
+        close(theirs);
+    });
+    bool isRemoved = false;
+    std::thread remover([&] { isRemoved = util::removeFolder(folder); });
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+    while (fs::exists(folder) && std::chrono::steady_clock::now() < end) std::this_thread::yield();
+    CHECK_FALSE(fs::exists(folder));
+    isOver = true;
+    filler.join();
+    remover.join();
+    CHECK(isRemoved);
 }

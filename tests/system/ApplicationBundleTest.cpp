@@ -109,9 +109,6 @@ TEST_CASE("In an installation, a bundle keeps one process of each kind in its se
         ApplicationBundle bundle(params, ApplicationType::Attended, queue);
         CHECK(params.values["WtsRdpMode"] == "2");
         CHECK_FALSE(params.values["WtsStartingUsername"].empty());
-        queue.advance(1000);
-        CHECK(queue.hasTasks());
-
         bundle.startMainComponent(arguments);
         const auto first = bundle.mainComponent().processId;
         CHECK(isRunning(first));

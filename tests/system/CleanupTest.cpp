@@ -64,54 +64,60 @@ private:
 
 TEST_CASE("Programs that run make way for an update, and those for the former ones") {
     const TestMachine machine;
+    using namespace common::util;
     const auto folder = machine.folder() / "agent", program = folder / "VeyradeskProcessChecker.exe";
-    const auto replaced = common::util::replacedPrograms(folder);
-    const auto fresh = common::util::updateFolder(folder) / "new" / program.filename();
+    const auto fresh = updateFolder(folder) / "new";
     writeProgram(program, "former");
-    writeProgram(fresh, "fresh");
-    fs::create_directory(replaced);
+    writeProgram(fresh / program.filename(), "fresh");
     const RunningProgram former(program);
     // The system lets nobody write over it.
-    const auto source = text::toWide(fresh.string()), target = text::toWide(program.string());
+    const auto source = text::toWide((fresh / program.filename()).string()),
+               target = text::toWide(program.string());
     CHECK_FALSE(ReplaceFileW(target.c_str(), source.c_str(), nullptr, 0, nullptr, nullptr));
     CHECK_FALSE(MoveFileExW(source.c_str(), target.c_str(), MOVEFILE_REPLACE_EXISTING));
     REQUIRE(isProgram(program, "former"));
 
-    REQUIRE(common::util::replaceProgram(fresh, folder, replaced / program.filename()));
+    REQUIRE(replaceFiles(fresh, folder));
     CHECK(isProgram(program, "fresh"));
     const RunningProgram update(program);
+    // No answer counts before all are in place.
+    settleUpdate(folder);
+    const bool isOnTrial = GENERATE(false, true);
+    if (isOnTrial) REQUIRE(beginTrial(folder));
 
     // Something else keeps one of them away for some time.
     const auto kept = folder / "VeyradeskUi.exe";
-    writeProgram(replaced / kept.filename(), "kept");
+    writeProgram(updateFolder(folder) / "old" / kept.filename(), "kept");
     fs::create_directories(kept / "folder");
-    CHECK_FALSE(common::util::undoUpdate(folder));
+    CHECK(undoUpdate(folder));
     CHECK(isProgram(program, "former"));
     // The former agent's answer is no word for the fresh one.
-    common::util::settleUpdate(folder);
+    settleUpdate(folder);
     fs::remove_all(kept);
-    CHECK(common::util::undoUpdate(folder));
+    CHECK(undoUpdate(folder));
     CHECK(isProgram(kept, "kept"));
-    CHECK_FALSE(fs::exists(common::util::updateFolder(folder)));
+    CHECK_FALSE(fs::exists(updateFolder(folder)));
+    CHECK_FALSE(undoUpdate(folder));
 }
 
 TEST_CASE("An update that is done stays so, whoever holds the folder of the former programs") {
     const TestMachine machine;
+    using namespace common::util;
     const auto folder = machine.folder() / "agent", program = folder / "VeyradeskUi.exe";
-    const auto replaced = common::util::replacedPrograms(folder);
-    writeProgram(program, "fresh");
-    writeProgram(replaced / program.filename(), "former");
-    REQUIRE(common::util::setTrial(folder, common::util::Trial::Update));
+    const auto fresh = updateFolder(folder) / "new", replaced = updateFolder(folder) / "old";
+    writeProgram(program, "former");
+    writeProgram(fresh / program.filename(), "fresh");
+    REQUIRE((replaceFiles(fresh, folder) && beginTrial(folder)));
     if (mount(replaced.c_str(), replaced.c_str(), nullptr, MS_BIND, nullptr) != 0) {
         REQUIRE(errno == EPERM);
         WARN("This takes the right to mount a folder.");
         return;
     }
-    common::util::settleUpdate(folder);
+    settleUpdate(folder);
     REQUIRE(umount(replaced.c_str()) == 0);
-    common::util::undoUpdate(folder);
+    CHECK_FALSE(undoUpdate(folder));
     CHECK(isProgram(program, "fresh"));
-    CHECK_FALSE(fs::exists(common::util::updateFolder(folder)));
+    CHECK_FALSE(fs::exists(updateFolder(folder)));
 }
 
 TEST_CASE("A clean-up removes the installation and needs no file, which others could change meanwhile") {

@@ -118,17 +118,16 @@ TEST_CASE("The last of several agents removes the provider, whatever another use
     fs::create_directory_symlink(util::getModuleDirectory().parent_path(), util::agentsFolder());
     addService(L"VDKRemoteSupport_1001", util::getModuleDirectory());
     addService(L"VDKRemoteSupport_attended", machine.folder() / "session");
+    fs::create_directory(util::agentsFolder() / "1002");
     addService(L"VDKRemoteSupport_1002", util::agentsFolder() / "1002");
     agent.installer.uninstall();
     CHECK(isOnMachine());
 
-    // It removes itself, too, and its service has no more to do than that.
-    const auto folder = text::quoted(text::toWide((util::agentsFolder() / "1002").string()));
-    REQUIRE(serviceutils::turnInto(
-        L"VDKRemoteSupport_1002",
-        text::toWide(util::systemProgram("cmd.exe").string()) + L" /c rd /s " + folder));
+    // It is on its way out, too.
+    REQUIRE(std::ofstream(util::removalMark(util::agentsFolder() / "1002")));
     agent.installer.uninstall();
     CHECK_FALSE(isOnMachine());
+    fs::remove_all(util::agentsFolder() / "1002");
 }
 
 TEST_CASE("An agent's start brings back what is missing of the provider, and what an update has brought") {
@@ -153,17 +152,6 @@ TEST_CASE("An agent's start brings back what is missing of the provider, and wha
     Agent("one").installer.install();
     CHECK(isOnMachine());
     CHECK(getFileVersion(text::toWide(installedFile().string())) == clientVersion);
-}
-
-TEST_CASE("An agent whose removal is decided leaves no provider, whatever becomes of its processes") {
-    const TestMachine machine;
-    const ActAs service(platform::systemIdentity());
-    Agent agent("one");
-    agent.installer.install();
-    REQUIRE(isOnMachine());
-    addService(L"VDKRemoteSupport_1001", util::getModuleDirectory());
-    CHECK(util::decideRemoval(agent.params, L"VDKRemoteSupport_1001"));
-    CHECK_FALSE(isOnMachine());
 }
 
 TEST_CASE("A failed installation is taken back") {

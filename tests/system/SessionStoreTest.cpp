@@ -8,6 +8,7 @@
 #include "common/params/ComputerParams.h"
 #include "common/params/Parameters.h"
 #include "support/TestMachine.h"
+#include "windows.h"
 
 using common::SessionStore;
 
@@ -16,6 +17,7 @@ TEST_CASE("What the customer has written outlives a later write that fails, and 
     common::ComputerParams params;
     params.setValue(param::HostId, "host");
     params.setValue(param::Salt, "salt");
+    params.setValue(param::LastEventId, "5");
     const auto folder = common::util::getModuleDirectory();
     constexpr struct {
         SessionStore::Content content;
@@ -31,16 +33,16 @@ TEST_CASE("What the customer has written outlives a later write that fails, and 
         {
             SessionStore store(params, content);
             REQUIRE(store.content().setValue("Earlier", "1"));
-            // What no longer can be written: the spare file is out of reach.
-            const auto spare = path.string() + ".spare";
-            std::filesystem::remove(spare);
-            std::filesystem::create_directory(spare);
+            // What no longer can be written: somebody has the name under which it begins.
+            const auto unfinished = path.string() + '.' + std::to_string(GetCurrentProcessId()) + '.' +
+                                    std::to_string(GetCurrentThreadId()) + ".new";
+            std::filesystem::create_directory(unfinished);
             CHECK_FALSE(store.content().setValue("Later", "1"));
-            std::filesystem::remove(spare);
+            std::filesystem::remove(unfinished);
         }
         SessionStore next(params, content);
         CHECK(next.content().hasValue("Earlier") == isKept);
-        CHECK(next.content().hasValue(SessionStore::lostKey));
+        CHECK(next.content().hasValue(SessionStore::lostKey) != isKept);
         next.content().clear();
     }
 }

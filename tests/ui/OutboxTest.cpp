@@ -148,7 +148,6 @@ TEST_CASE("A file that the customer has cancelled does not come, though who hear
     service.reset();
     test.startProcess();
     listen();
-    test.rights->setHands([] { return false; });
     windows.outbox.onServiceConnected();
     windows.queue.advance(60'000);
     test.connect();

@@ -38,7 +38,6 @@ struct Windows final : IAppletUiProvider {
     void openUrl(const std::string&) override {}
     void showAccess(const TechnicianAccess&) override {}
     void setPauseHandler(std::function<void(bool)>) override {}
-    void setReachHandler(std::function<void()>) override {}
     void showMonitors(const DisplayChanged&) override {}
     IChatWindow* getChatWindow() override { return nullptr; }
 

@@ -197,15 +197,6 @@ TEST_CASE_METHOD(ChatFixture,
     CHECK(find<QTextEdit>("userInput")->toPlainText() == "I do");
 }
 
-TEST_CASE_METHOD(ChatFixture, "who was refused brings no chat up, also where a colleague could come back") {
-    interprocess::ipcmessages::TechnicianAccess access{true};
-    access.isKeptOut = GENERATE(true, false);
-    window.showAccess(access);
-    chat.addMessage("Eve", "Hello?", false, 0, true);
-    settle();
-    CHECK(window.isVisible() != access.isKeptOut);
-}
-
 TEST_CASE_METHOD(WindowsFixture, "who types on into a chat that takes no text presses none of its buttons") {
     MainWindow window{theme, {true, true, helper::ApplicationType::Unattended}};
     int pauses = 0;
@@ -235,11 +226,7 @@ TEST_CASE_METHOD(ChatFixture, "Return sends what was typed, without the blanks a
         QTest::keyClicks(input, text);
         QTest::keyClick(input, key, modifiers);
     };
-    CHECK_FALSE(window.isWriting());
-    QTest::mouseClick(input->viewport(), Qt::LeftButton);
-    CHECK(window.isWriting());
     type("  hello  ", Qt::Key_Return);
-    CHECK_FALSE(window.isWriting());
     type("   ", Qt::Key_Return);
     type("one", Qt::Key_Return, Qt::ShiftModifier);
     type("two", Qt::Key_Return, Qt::ControlModifier);
@@ -314,7 +301,7 @@ TEST_CASE_METHOD(ChatFixture, "a file's line follows it to every end") {
     chat.addFile(fetched, true);
     CHECK(lines().last() == "The Agent is fetching a file.");
     interprocess::ipcmessages::TechnicianAccess access{true};
-    access.recipient = "Anna";
+    access.technician = "Anna";
     window.showAccess(access);
     find<QToolButton>("sendFileButton")->click();
     auto* const dialog = window.findChild<QFileDialog*>();
@@ -322,7 +309,7 @@ TEST_CASE_METHOD(ChatFixture, "a file's line follows it to every end") {
     // It is for who had the session when they began to choose.
     std::vector<std::string> sent;
     window.setSendFileHandler([&](const auto& path, const auto& recipient) { sent = {path, recipient}; });
-    access.recipient = "Eve";
+    access.technician = "Eve";
     window.showAccess(access);
     dialog->fileSelected("/home/ann/debts.txt");
     CHECK(sent == std::vector<std::string>{"/home/ann/debts.txt", "Anna"});

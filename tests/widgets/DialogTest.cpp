@@ -21,6 +21,9 @@ namespace {
 
 using Answers = std::vector<std::string>;
 
+// Sooner, nobody has seen a question.
+constexpr int readingMs = 700;
+
 constexpr char agent[] = "Ann %0 <img src=x>";
 
 struct Question {
@@ -51,9 +54,14 @@ std::vector<Question> permissionQuestions() {
          "yes", "no", "no, late"},
         {"control",
          [=](Answers& answers) {
-             return std::make_unique<RemoteControlPermissionDialog>(agent, hear(answers), nullptr);
+             return std::make_unique<RemoteControlPermissionDialog>(agent, false, hear(answers), nullptr);
          },
          "yes", "no", "yes, late"},
+        {"control after a no",
+         [=](Answers& answers) {
+             return std::make_unique<RemoteControlPermissionDialog>(agent, true, hear(answers), nullptr);
+         },
+         "yes", "no", "no, late"},
     };
 }
 
@@ -71,7 +79,11 @@ TEST_CASE_METHOD(WindowsFixture, "a question is answered once, however it ends")
     for (const auto& question : permissionQuestions()) {
         INFO(question.name);
         const std::pair<std::string, std::function<void(Dialog&)>> ends[] = {
-            {question.allowed, [](Dialog& dialog) { button(dialog, QDialogButtonBox::AcceptRole)->click(); }},
+            {question.allowed,
+             [](Dialog& dialog) {
+                 QTest::qWait(readingMs);
+                 button(dialog, QDialogButtonBox::AcceptRole)->click();
+             }},
             {question.refused, [](Dialog& dialog) { button(dialog, QDialogButtonBox::RejectRole)->click(); }},
             {question.refused, [](Dialog& dialog) { dialog.close(); }},
             {question.refused, [](Dialog& dialog) { QTest::keyClick(&dialog, Qt::Key_Escape); }},
@@ -107,23 +119,6 @@ TEST_CASE_METHOD(WindowsFixture, "every question says for whom the answer is") {
     }
 }
 
-TEST_CASE_METHOD(WindowsFixture, "no time runs out for a question that is off the screen") {
-    for (const auto& question : permissionQuestions()) {
-        INFO(question.name);
-        Answers answers;
-        const auto dialog = question.create(answers);
-        dialog->show();
-        const auto place = dialog->pos();
-        // Its first words are still seen there.
-        dialog->move(dialog->screen()->geometry().right() - 100, 300);
-        dialog->findChild<QTimer*>()->setInterval(1);
-        QTest::qWait(100);
-        CHECK(answers.empty());
-        dialog->move(place);
-        CHECK(QTest::qWaitFor([&] { return answers == Answers{question.late}; }));
-    }
-}
-
 TEST_CASE_METHOD(WindowsFixture, "what is typed for the chat grants nothing, and the keyboard can answer") {
     for (const auto& question : permissionQuestions()) {
         INFO(question.name);
@@ -135,6 +130,7 @@ TEST_CASE_METHOD(WindowsFixture, "what is typed for the chat grants nothing, and
             QTest::keyClick(QApplication::focusWidget(), key);
         }
         CHECK(answers.empty());
+        QTest::qWait(readingMs);
         QTest::keyClick(dialog.get(), Qt::Key_Tab);
         CHECK(button(*dialog, QDialogButtonBox::AcceptRole)->hasFocus());
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
@@ -142,120 +138,32 @@ TEST_CASE_METHOD(WindowsFixture, "what is typed for the chat grants nothing, and
     }
 }
 
-TEST_CASE_METHOD(WindowsFixture, "who still clicks where a question opens has not answered it") {
+TEST_CASE_METHOD(WindowsFixture,
+                 "who still clicks where a question opens has not allowed it, but can refuse it") {
     for (const auto& question : permissionQuestions()) {
         INFO(question.name);
+        const bool isYes = GENERATE(true, false);
         Answers answers;
         const auto dialog = question.create(answers);
         dialog->show();
         REQUIRE(QTest::qWaitForWindowExposed(dialog.get()));
-        const auto* const allow = button(*dialog, QDialogButtonBox::AcceptRole);
+        const auto* const pressed =
+            button(*dialog, isYes ? QDialogButtonBox::AcceptRole : QDialogButtonBox::RejectRole);
         const auto click = [&] {
             QTest::mouseClick(dialog->windowHandle(), Qt::LeftButton, {},
-                              allow->mapTo(dialog.get(), allow->rect().center()));
+                              pressed->mapTo(dialog.get(), pressed->rect().center()));
         };
-        for (int i = 0; i < 8; ++i) {
-            click();
-            QTest::qWait(200);
-        }
-        CHECK(answers.empty());
-        // Whoever clicks again, since nothing has happened, is heard.
-        QTest::qWait(1200);
+        // It is grey until then.
+        CHECK(pressed->isEnabled() == !isYes);
         click();
+        CHECK(answers == (isYes ? Answers() : Answers{question.refused}));
+        if (!isYes) continue;
+        // Impatience starts no time anew.
+        for (int ms = 0; ms < readingMs && answers.empty(); ms += 200) {
+            QTest::qWait(200);
+            click();
+        }
         CHECK(answers == Answers{question.allowed});
-    }
-}
-
-TEST_CASE_METHOD(WindowsFixture,
-                 "who clicks again where a question has come below the mouse answers nothing") {
-    Answers answers;
-    const auto dialog = permissionQuestions().front().create(answers);
-    const auto* const allow = button(*dialog, QDialogButtonBox::AcceptRole);
-    dialog->show();
-    REQUIRE(QTest::qWaitForWindowExposed(dialog.get()));
-    const auto place = allow->mapTo(dialog.get(), allow->rect().center());
-    const auto mouse = dialog->mapToGlobal(place);
-    dialog->hide();
-    QCursor::setPos(mouse);
-    REQUIRE(QCursor::pos() == mouse);
-    dialog->show();
-    dialog->move(mouse - place);
-    const auto isAnswered = [&] {
-        QTest::mouseClick(dialog->windowHandle(), Qt::LeftButton, {}, place);
-        return !answers.empty();
-    };
-    QTest::qWait(1500);
-    CHECK_FALSE(isAnswered());
-    // Who has read it meanwhile is heard.
-    QTest::qWait(2500);
-    CHECK(isAnswered());
-}
-
-TEST_CASE_METHOD(WindowsFixture,
-                 "who was on the way to click elsewhere when a question came has not answered it") {
-    // Many look where they are before they click.
-    const int restMs = GENERATE(0, 500);
-    CAPTURE(restMs);
-    Answers answers;
-    const auto dialog = permissionQuestions().front().create(answers);
-    dialog->show();
-    REQUIRE(QTest::qWaitForWindowExposed(dialog.get()));
-    const auto* const allow = button(*dialog, QDialogButtonBox::AcceptRole);
-    const auto goAndClick = [&] {
-        const auto place = allow->mapTo(dialog.get(), allow->rect().center());
-        for (int step = 24; step >= 0; --step) {
-            QCursor::setPos(dialog->mapToGlobal(place) + QPoint(step * 5, step * 5));
-            QTest::qWait(50);
-        }
-        QTest::qWait(restMs);
-        QTest::mouseClick(dialog->windowHandle(), Qt::LeftButton, {}, place);
-        return !answers.empty();
-    };
-    CHECK_FALSE(goAndClick());
-    // Who has read it goes there just as fast.
-    QTest::qWait(1000);
-    CHECK(goAndClick());
-}
-
-TEST_CASE_METHOD(WindowsFixture,
-                 "a question that is only partly on the screen comes back to it for an answer") {
-    for (const auto& question : permissionQuestions()) {
-        INFO(question.name);
-        Answers answers;
-        const auto dialog = question.create(answers);
-        dialog->show();
-        REQUIRE(QTest::qWaitForWindowExposed(dialog.get()));
-        dialog->move(-20, 0);
-        const auto* const allow = button(*dialog, QDialogButtonBox::AcceptRole);
-        for (const auto& expected : {Answers(), Answers{question.allowed}}) {
-            QTest::qWait(1200);
-            QTest::mouseClick(dialog->windowHandle(), Qt::LeftButton, {},
-                              allow->mapTo(dialog.get(), allow->rect().center()));
-            CHECK(answers == expected);
-        }
-    }
-}
-
-TEST_CASE_METHOD(WindowsFixture, "nobody is taken for absent who has touched the question") {
-    for (const auto& question : permissionQuestions()) {
-        INFO(question.name);
-        Answers answers;
-        const auto dialog = question.create(answers);
-        dialog->show();
-        for (auto* const timer : dialog->findChildren<QTimer*>()) timer->setInterval(20);
-        // On the answer that the time would not give.
-        QTest::keyClick(dialog.get(), Qt::Key_Tab);
-        QTest::qWait(600);
-        CHECK(answers.empty());
-        CHECK(dialog->isVisible());
-        for (const auto* const button : dialog->findChildren<QPushButton*>())
-            CHECK_FALSE(button->text().contains('('));
-        // Nor does a question that comes back begin anew.
-        dialog->hide();
-        dialog->show();
-        QTest::qWait(100);
-        // But a no may come by itself, later.
-        CHECK(dialog->findChild<QTimer*>()->isActive() == (question.late != "yes, late"));
     }
 }
 
@@ -290,7 +198,7 @@ TEST_CASE_METHOD(WindowsFixture,
                  "a technician's name is shown as it is, and never as a part of the question") {
     const auto ask = [](const std::string& name) {
         const RemoteControlPermissionDialog dialog(
-            name, [](bool, bool) {}, nullptr);
+            name, false, [](bool, bool) {}, nullptr);
         const auto* const text = dialog.findChild<QLabel*>("dialogLabel");
         CHECK(text->textFormat() == Qt::PlainText);
         return QString(dialog.windowTitle() + '|' + text->text()).replace(QChar::Nbsp, ' ');

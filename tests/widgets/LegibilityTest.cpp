@@ -17,6 +17,7 @@
 #include "widgets/chat/ChatText.h"
 #include "widgets/chat/FileProgressBar.h"
 #include "widgets/chat/SystemMessageItem.h"
+#include "widgets/dialogs/PermissionDialog.h"
 
 namespace {
 
@@ -125,6 +126,8 @@ TEST_CASE_METHOD(WindowsFixture, "every button in every window shows that the ke
     showEveryWindow(shown, files.path(), [&](QWidget& window, const QString& name) {
         QApplication::setActiveWindow(&window);
         for (auto* const button : window.findChildren<QAbstractButton*>()) {
+            // As soon as somebody can have seen the question.
+            if (qobject_cast<PermissionDialog*>(&window)) button->setEnabled(true);
             if (!button->isVisible() || !button->isEnabled() || !(button->focusPolicy() & Qt::TabFocus))
                 continue;
             const auto picture = [&] {
@@ -143,17 +146,4 @@ TEST_CASE_METHOD(WindowsFixture, "every button in every window shows that the ke
         }
     });
     CHECK(count > 30);
-}
-
-TEST_CASE("no file of the user's takes the letters away") {
-    const QTemporaryDir home;
-    REQUIRE(QDir(home.path()).mkpath(".config/fontconfig"));
-    std::ofstream(home.filePath(".config/fontconfig/fonts.conf").toStdString())
-        << "<fontconfig><selectfont><rejectfont><glob>*</glob></rejectfont></selectfont></fontconfig>";
-    setenv("HOME", home.path().toUtf8(), 1);
-    unsetenv("XDG_CONFIG_HOME");
-    const WindowsFixture windows;
-    // In place of letters that are missing there are boxes, all of one width.
-    const QFontMetrics letters(QApplication::font());
-    CHECK(letters.horizontalAdvance('i') < letters.horizontalAdvance('W'));
 }

@@ -64,50 +64,6 @@ TEST_CASE_METHOD(WindowsFixture, "the service hears of every question that the c
     CHECK(happens() == "none, ");
 }
 
-TEST_CASE_METHOD(WindowsFixture,
-                 "who has touched a question is waited for, also when another one takes its place") {
-    std::string heard;
-    AppletUiProvider windows({true, false, helper::ApplicationType::Attended});
-    const auto ask = [&](const std::string& name) {
-        windows.showRemoteControlPermissionDialog(name,
-                                                  [&](bool isYes, bool) { heard += isYes ? "yes" : "no"; });
-        settle();
-        for (auto* const each : QApplication::topLevelWidgets())
-            if (each->isVisible() && each->inherits("RemoteControlPermissionDialog")) return each;
-        return static_cast<QWidget*>(nullptr);
-    };
-    const auto isCounting = [](const QWidget& question) {
-        const auto buttons = question.findChildren<QPushButton*>();
-        return std::any_of(buttons.begin(), buttons.end(),
-                           [](const auto* button) { return button->text().contains('('); });
-    };
-    auto* question = ask("Anna");
-    REQUIRE(question);
-    CHECK(isCounting(*question));
-    QTest::keyClick(question, Qt::Key_Tab);
-    question = ask("Zoe");
-    REQUIRE(question);
-    CHECK_FALSE(isCounting(*question));
-    // Once they have answered, they may go.
-    question->close();
-    settle();
-    CHECK(heard == "no");
-    const auto formerPlace = question->geometry();
-    question = ask("Ben");
-    REQUIRE(question);
-    CHECK(isCounting(*question));
-    // A click may still be on its way to the former one.
-    CHECK_FALSE(question->geometry().intersects(formerPlace));
-    // Somebody works in another program, and then leaves.
-    for (const bool isSomebodyThere : {true, false}) {
-        interprocess::ipcmessages::TechnicianAccess access{true};
-        access.isRefused = isSomebodyThere;
-        windows.showAccess(access);
-        settle();
-        CHECK(isCounting(*question) == !isSomebodyThere);
-    }
-}
-
 TEST_CASE_METHOD(WindowsFixture, "nobody is asked whether to end what is over") {
     std::string heard;
     AppletUiProvider windows({true, false, helper::ApplicationType::Attended});
@@ -161,6 +117,8 @@ TEST_CASE_METHOD(WindowsFixture, "pages come one at a time, none before a questi
         return opened;
     };
     const auto answer = [](QDialogButtonBox::ButtonRole role) {
+        // Sooner, nobody has read it.
+        QTest::qWait(1300);
         for (auto* const each : QApplication::topLevelWidgets()) {
             auto* const box = each->isVisible() && qobject_cast<Dialog*>(each)
                                   ? each->findChild<QDialogButtonBox*>()

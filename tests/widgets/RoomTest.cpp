@@ -25,7 +25,7 @@ struct RoomFixture : LargeLetters, WindowsFixture {
 
     MainWindow chat{theme, {true, false, helper::ApplicationType::Attended}};
     const std::unique_ptr<QFileDialog> files{createFileDialog(&chat)};
-    RemoteControlPermissionDialog question{"Anna", [](bool, bool) {}, nullptr};
+    RemoteControlPermissionDialog question{"Anna", false, [](bool, bool) {}, nullptr};
     QMenu menu;
     SessionFinisherBottomBar bar{{true, false, helper::ApplicationType::Attended}};
     const QRect screen = QGuiApplication::primaryScreen()->geometry();

@@ -8,7 +8,6 @@
 #include "widgets/AppletUiProvider.h"
 #include "widgets/OneClick.h"
 #include "widgets/WindowsFixture.h"
-#include "widgets/dialogs/PermissionDialogs.h"
 #include "widgets/sharing/SessionFinisherBottomBar.h"
 
 namespace {
@@ -69,65 +68,14 @@ TEST_CASE_METHOD(WindowsFixture, "the sharing bar gets its words back with the r
     hide->click();
     changeScreen();
     CHECK_FALSE(hide->isVisible());
-    // A colleague may have come before the pause, behind a locked screen.
-    paused.isPaused = false;
-    bar.showAccess(paused);
+    bar.showAccess({});
     paused.technician = "Nina";
     bar.showAccess(paused);
-    CHECK_FALSE(words->isVisible());
-    paused.isPaused = true;
-    bar.showAccess(paused);
-    CHECK(words->isVisible());
     // Where there is little room, the name has it.
     bar.layout()->setContentsMargins(screen->geometry().width() - 360, 0, 0, 0);
     changeScreen();
     CHECK(bar.findChild<QLabel*>("shareLabel")->text().contains("Nina"));
     CHECK((words->isVisible() && !hide->isVisible()));
-}
-
-TEST_CASE_METHOD(WindowsFixture, "who works with another program sees on the bar that somebody has written") {
-    AppletUiProvider windows({true, false, helper::ApplicationType::UnattendedUi});
-    // So the chat does not come forward.
-    windows.showAccess({true, true, true});
-    settle();
-    QWidget* chat = nullptr;
-    QPushButton* button = nullptr;
-    for (auto* const window : QApplication::topLevelWidgets()) {
-        if (window->objectName() == "MainWindow") chat = window;
-        if (auto* const found = window->findChild<QPushButton*>("chatButton")) button = found;
-    }
-    REQUIRE((chat && button));
-    chat->hide();
-    settle();
-    const auto text = button->text();
-    // Nothing moves from under the mouse.
-    const auto place = button->geometry();
-    windows.getChatWindow()->getMessageContainer()->addMessage("Anna", "Are you done?", false, 0, false);
-    CHECK(QTest::qWaitFor([&] { return button->text() != text; }, 5000));
-    CHECK(button->geometry() == place);
-    button->click();
-    CHECK(QTest::qWaitFor([&] { return button->text() == text; }, 5000));
-}
-
-TEST_CASE_METHOD(WindowsFixture, "no program moves the sharing bar away") {
-    SessionFinisherBottomBar bar({});
-    bar.showAccess({true, true});
-    settle();
-    const auto place = bar.geometry();
-    REQUIRE(QGuiApplication::primaryScreen()->geometry().contains(place));
-    bar.move(place.left(), -300);
-    settle();
-    for (int seconds = 0; seconds < 2; ++seconds) CHECK_FALSE(bar.staysInReach());
-    CHECK(bar.geometry() == place);
-}
-
-TEST_CASE_METHOD(WindowsFixture, "whichever of the mouse's buttons is the first one, it pauses and ends") {
-    OneClick<QPushButton> button;
-    int clicks = 0;
-    QObject::connect(&button, &QPushButton::clicked, [&] { ++clicks; });
-    button.show();
-    QTest::mouseClick(&button, Qt::RightButton);
-    CHECK(clicks == 1);
 }
 
 TEST_CASE_METHOD(WindowsFixture, "a pause is clicked while the technician comes and goes") {
@@ -148,51 +96,6 @@ TEST_CASE_METHOD(WindowsFixture, "a pause is clicked while the technician comes 
         windows.showAccess({});
         CHECK(QTest::qWaitFor([&] { return !button->isEnabled(); }, 10'000));
     }
-}
-
-TEST_CASE_METHOD(WindowsFixture, "who has paused elsewhere and makes sure here has not resumed") {
-    AppletUiProvider windows({true, false, helper::ApplicationType::Attended});
-    std::optional<bool> isPaused;
-    windows.setPauseHandler([&](bool is) { isPaused = is; });
-    interprocess::ipcmessages::TechnicianAccess access{true, true};
-    access.number = 1;
-    windows.showAccess(access);
-    settle();
-    auto* const button = findButton("pauseButton");
-    access.isPaused = true;
-    windows.showAccess(access);
-    QTest::qWait(2000);
-    button->click();
-    CHECK_FALSE(isPaused);
-    QTest::qWait(1500);
-    button->click();
-    CHECK(isPaused == false);
-    // A hand-over can pause by itself, under a click on "Pause".
-    access.isPaused = false;
-    windows.showAccess(access);
-    access.isPaused = true;
-    access.technician = "Bob";
-    windows.showAccess(access);
-    button->click();
-    CHECK(isPaused == true);
-}
-
-TEST_CASE_METHOD(WindowsFixture, "who goes for Pause as new windows come with a pause has not resumed") {
-    AppletUiProvider windows({true, false, helper::ApplicationType::Attended});
-    std::optional<bool> isPaused;
-    windows.setPauseHandler([&](bool is) { isPaused = is; });
-    const bool isKnown = GENERATE(true, false);
-    interprocess::ipcmessages::TechnicianAccess access;
-    access.isPaused = isKnown;
-    windows.showAccess(access);
-    access = {true, true, true};
-    access.technician = "Alex";
-    windows.showAccess(access);
-    settle();
-    auto* const button = findButton("pauseButton");
-    QTest::qWait(1500);
-    button->click();
-    CHECK(isPaused == !isKnown);
 }
 
 TEST_CASE_METHOD(WindowsFixture, "who makes sure of a pause while the windows stand still has not resumed") {
@@ -225,44 +128,4 @@ TEST_CASE_METHOD(WindowsFixture, "a double click is one click, but not for as lo
     CHECK(clickAgain() == 1);
     QTest::qWait(1000);
     CHECK(clickAgain() == 2);
-}
-
-TEST_CASE_METHOD(WindowsFixture, "a question that silence can't answer does not count down") {
-    AppletUiProvider windows({true, false, helper::ApplicationType::Attended});
-    const bool isPausedBefore = GENERATE(true, false);
-    const bool isRefused = GENERATE(true, false);
-    windows.showAccess({true, false, isPausedBefore, isRefused});
-    windows.showRemoteControlPermissionDialog("Anna", [](bool, bool) {});
-    const auto isCounting = [] {
-        for (const auto* const window : QApplication::topLevelWidgets()) {
-            const auto* const dialog = qobject_cast<const RemoteControlPermissionDialog*>(window);
-            if (!dialog || !dialog->isVisible()) continue;
-            for (const auto* const button : dialog->findChildren<QPushButton*>()) {
-                if (button->text().contains('(')) return true;
-            }
-        }
-        return false;
-    };
-    settle();
-    CHECK(isCounting() == (!isPausedBefore && !isRefused));
-    windows.showAccess({true, false, true});
-    settle();
-    CHECK_FALSE(isCounting());
-}
-
-TEST_CASE_METHOD(WindowsFixture,
-                 "the windows say that they are there while the customer could pause a technician") {
-    AppletUiOptions options;
-    options.chatEnabled = true;
-    AppletUiProvider windows(options);
-    int times = 0;
-    windows.setReachHandler([&] { ++times; });
-    windows.setOpenChatHandler([&] { windows.getChatWindow()->showAndRaise(); });
-    const bool isTechnicianThere = GENERATE(false, true);
-    if (isTechnicianThere) windows.showAccess({true, true});
-    CHECK(times == 0);
-    settle();
-    // As the system knows, these windows are on no screen.
-    CHECK(QTest::qWaitFor([&] { return times > 1; }, 3000) == !isTechnicianThere);
-    CHECK((times > 0) == !isTechnicianThere);
 }

@@ -58,18 +58,15 @@ void LogFlusher::stop(std::unique_lock<std::mutex> lock) {
 }
 
 void LogFlusher::run(unsigned generation) {
-    using Clock = std::chrono::steady_clock;
     std::unique_lock lock(_mutex);
-    auto next = Clock::now();
     for (bool isLast = false; !isLast;) {
         const auto isNeeded = [&](Need least) { return _need >= least || generation != _generation; };
         _wake.wait(lock, [&] { return isNeeded(Need::Soon); });
-        _wake.wait_until(lock, next, [&] { return isNeeded(Need::Now); });
+        _wake.wait_for(lock, interval, [&] { return isNeeded(Need::Now); });
         isLast = generation != _generation;
         _need = Need::None;
         lock.unlock();
         _deliver();
-        next = Clock::now() + interval;
         lock.lock();
     }
 }

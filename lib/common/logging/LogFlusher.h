@@ -7,9 +7,9 @@
 
 namespace common {
 
-// The thread that delivers log records. It sleeps until it is told of one, and then leaves 50 ms between two
-// deliveries. Once enabled it runs while there are loggers: the last one to go waits for a last delivery, so
-// that a process that just ends loses nothing.
+// The thread that delivers log records. It sleeps until it is told of one, and then waits 50 ms for those
+// that follow it. Once enabled it runs while there are loggers: the last one to go waits for a last delivery,
+// so that a process that just ends loses nothing.
 class LogFlusher {
 public:
     explicit LogFlusher(std::function<void()> deliver);

@@ -71,10 +71,9 @@ Value toJson(const std::string& key, const std::string& text, Allocator& allocat
 
 } // namespace
 
-JsonFileParams::JsonFileParams(std::wstring path, AccessLevel accessLevel, bool hasSpare)
-    : _path(std::move(path)), _accessLevel(accessLevel), _hasSpare(hasSpare), _logger("JsonFileParams") {
+JsonFileParams::JsonFileParams(std::wstring path, AccessLevel accessLevel, bool isOldWorse)
+    : _path(std::move(path)), _accessLevel(accessLevel), _isOldWorse(isOldWorse), _logger("JsonFileParams") {
     if (accessLevel == AccessLevel::ReadWrite) removeUnfinished(_path);
-    if (hasSpare) keepSpare(_path);
     load();
 }
 
@@ -90,9 +89,7 @@ void JsonFileParams::load() {
     if (path.empty()) {
         _logger.error("The input file path is empty.");
     } else {
-        // What the client keeps for itself may be much longer: without it, the customer would have said
-        // nothing.
-        auto content = readOwnFile(path, _hasSpare ? 10 * mostOwnBytes : mostOwnBytes);
+        auto content = readOwnFile(path);
         if (content.compare(0, byteOrderMark.size(), byteOrderMark) == 0)
             content.erase(0, byteOrderMark.size());
         rapidjson::Document parsed;
@@ -139,11 +136,6 @@ bool JsonFileParams::setValues(const std::map<std::string, std::string>& values)
     }
     for (const auto& [key, value] : values) _isSaved &= !store(key, value);
     return _isSaved || save();
-}
-
-bool JsonFileParams::isOutdated() const {
-    std::error_code unknown;
-    return std::filesystem::exists(outdatedMarkOf(_path), unknown);
 }
 
 void JsonFileParams::keepOnly(const std::function<bool(const std::string& key)>& isKept) {
@@ -195,15 +187,10 @@ bool JsonFileParams::save() {
     rapidjson::PrettyWriter writer(json);
     _document.Accept(writer);
     json.Put('\n');
-    std::string text(json.GetString(), json.GetSize());
-    _isSaved = _hasSpare ? replaceFileFromSpare(_path, std::move(text)) : replaceFile(_path, text);
-    // An empty file has room on a full disk, too.
-    if (_hasSpare && _isSaved != !isOutdated()) {
-        const auto mark = outdatedMarkOf(_path);
-        std::error_code ignored;
-        _isSaved ? (void)std::filesystem::remove(mark, ignored) : (void)appendToOwnFile(mark, {});
-    }
+    _isSaved = replaceFile(_path, {json.GetString(), json.GetSize()});
     if (_isSaved) return true;
+    std::error_code ignored;
+    if (_isOldWorse) std::filesystem::remove(text::toUtf8(_path), ignored);
     _logger.error("Cannot save content into file: %s", text::toUtf8(_path).c_str());
     return false;
 }

@@ -15,10 +15,9 @@ namespace common {
 // as it stands costs nothing. A file that is missing, broken, huge or deeply nested gives an empty layer.
 class JsonFileParams final : public IParams {
 public:
-    // A relative path is taken from the current directory, which is the work folder of a running client. Some
-    // files have to be written even when the disk is full. These are the client's own, and read whatever
-    // their size.
-    JsonFileParams(std::wstring path, AccessLevel accessLevel, bool hasSpare = false);
+    // A relative path is taken from the current directory, which is the work folder of a running client.
+    // Where an old content is worse than none, the file goes when it can't be replaced.
+    JsonFileParams(std::wstring path, AccessLevel accessLevel, bool isOldWorse = false);
 
     using IParams::getValue;
     using IParams::hasValue;
@@ -34,8 +33,6 @@ public:
 
     // Sets all of them and writes the file once.
     bool setValues(const std::map<std::string, std::string>& values);
-    // With a spare file: the last process could not write all that it had. What the file says is older.
-    bool isOutdated() const;
     // Forgets all else. The file is as it was until something is set.
     void keepOnly(const std::function<bool(const std::string& key)>& isKept);
 
@@ -50,7 +47,7 @@ private:
 
     const std::wstring _path;
     const AccessLevel _accessLevel;
-    const bool _hasSpare;
+    const bool _isOldWorse;
     Logger _logger;
     // What is written, in its order, and for quick reading the text of each value.
     Document _document;

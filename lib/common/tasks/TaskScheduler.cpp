@@ -17,7 +17,8 @@ namespace {
 Clock::time_point nextTurn(Clock::time_point now, std::chrono::milliseconds delay) {
     const auto due = now + delay;
     if (delay < 1s || delay % 1s != 0ms) return due;
-    return due - std::min<Clock::duration>(due.time_since_epoch() % 1s, delay / 10);
+    // A task that has run a moment before one is there already.
+    return due - std::min<Clock::duration>((due.time_since_epoch() + 1ms) % 1s, delay / 10);
 }
 
 } // namespace

@@ -68,8 +68,6 @@ struct FileBrowserPermissionResponse {
 // whenever it changes.
 struct QuestionsOnScreen {
     bool areOpen = false;
-    // As GetTickCount64 was when these windows began.
-    std::int64_t since = 0;
 };
 
 // What the customer can stop now, as the gate has it. All that the windows show of it is made from this
@@ -80,23 +78,9 @@ struct TechnicianAccess {
     // Both but for the pause.
     bool seesScreen = false;
     bool isPaused = false;
-    // Only a yes changes that.
+    // Only a yes changes that, and silence is none.
     bool isRefused = false;
-    // Who has the session, whoever else could come back to it.
-    bool isKeptOut = false;
-    // Somebody waits for control or files.
-    bool isAnswerDue = false;
-    // For whom the customer answers now.
     std::string technician{};
-    // Who gets the files that they send now.
-    std::string recipient{};
-    // Each has one of its own, and tells which click of the customer's it follows.
-    std::int64_t number = 0;
-    std::int64_t click = 0;
-};
-// The customer reads that one by now. What comes to the windows from others may have held it up.
-struct AccessShown {
-    std::int64_t number = 0;
 };
 
 struct AllPermissionsGranted {};

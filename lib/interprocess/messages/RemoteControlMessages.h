@@ -81,12 +81,6 @@ enum class ScreenShareState : std::int32_t {
 };
 struct ScreenShare {
     ScreenShareState state = ScreenShareState::None;
-    // Who resumes: the last pause that this ends. The next one may be on its way already.
-    std::optional<std::int64_t> lastPause = {};
-    // Which click of these windows it is.
-    std::optional<std::int64_t> click = {};
-    // Who resumes: for whom, as the windows name them.
-    std::optional<std::string> technician = {};
 };
 
 struct MonitorRect {

@@ -1,6 +1,5 @@
 #include "screen/input/TerminalInputServer.h"
 
-#include "screen/input/CustomersPlace.h"
 #include "screen/input/Privileges.h"
 #include "screen/runtime/Log.h"
 
@@ -8,9 +7,6 @@ namespace {
 
 constexpr char tag[] = "TISrv", facility[] = "CQDMTerminalInputServer";
 
-// The customer's last touch counts longer where the pointer lies on the client's own windows. A technician
-// can't put it there, and the customer may be reading what the button says.
-constexpr std::uint64_t overrideAtWindowsMs = 4000;
 constexpr std::chrono::milliseconds releasePeriod(10);
 // With so many events waiting, moves are left out that another move follows.
 constexpr std::size_t backlog = 6;
@@ -98,12 +94,7 @@ bool CQDMTerminalInputServer::isRunning() const {
 }
 
 bool CQDMTerminalInputServer::isOverridden() const {
-    if (!_hasLocalPriority) return false;
-    if (_hook.isInUse()) return true;
-    const auto lastTouch = _hook.GetLastLocalTick();
-    const auto untouched = GetTickCount64() - lastTouch;
-    return (untouched <= overrideAtWindowsMs && customersplace::hasPointer()) ||
-           customersplace::isTrayInUse(_hook);
+    return _hasLocalPriority && _hook.isInUse();
 }
 
 // A button that stayed down would swallow the customer's clicks.
@@ -224,19 +215,8 @@ void CQDMTerminalInputServer::inject(const Event& event) {
     }
     if (_isInterrupted) return;
     if (const auto* const mouse = std::get_if<QDMMouseInput>(&event)) {
-        injectMouse(*mouse, isReachable);
-    } else if (const auto& key = std::get<QDMKeyboardPacket>(event);
-               key.isRelease() || (isReachable && !customersplace::isInFront())) {
+        if (isReachable || mouse->isRelease()) _mouse.inject(*mouse);
+    } else if (const auto& key = std::get<QDMKeyboardPacket>(event); isReachable || key.isRelease()) {
         _keyboard.HandlePacket(key);
     }
-}
-
-void CQDMTerminalInputServer::injectMouse(const QDMMouseInput& step, bool isReachable) {
-    const bool isMet = customersplace::isMetBy(step);
-    // The wheel is meant for where the mouse did not get.
-    if (step.flags & MOUSEEVENTF_ABSOLUTE) _isKeptOut = isMet;
-    if ((!isReachable || isMet || _isKeptOut) && !step.isRelease()) return;
-    // An on-screen keyboard takes the keyboard from nobody, and what is typed there would be the customer's.
-    if (step.isPress() && customersplace::isInFront()) SetForegroundWindow(GetShellWindow());
-    _mouse.inject(step);
 }

@@ -51,7 +51,6 @@ private:
     void run();
     void injectAll(const std::deque<Event>& events);
     void inject(const Event& event);
-    void injectMouse(const QDMMouseInput& step, bool isReachable);
 
     const CQDMTerminalInputHookHelper _hook{this};
     std::atomic<bool> _hasLocalPriority = true;
@@ -69,8 +68,6 @@ private:
     QDMInputDesktop _desktop;
     CQDMKbHost _keyboard;
     QDMMouseInjector _mouse;
-    // From one of the client's own windows, by the last move.
-    bool _isKeptOut = false;
 
     mutable std::mutex _mutex;
     std::condition_variable _change;

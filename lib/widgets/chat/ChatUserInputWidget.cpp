@@ -26,8 +26,6 @@ constexpr int highestInput = 110;
 constexpr int padding = 4;
 // What is typed meanwhile is lost with the windows.
 constexpr int draftPauseMs = 300;
-// Between two words.
-constexpr int restMs = 2000;
 
 // As much as anybody reads.
 QString readablePart(const QString& text) {
@@ -90,7 +88,6 @@ ChatUserInputWidget::ChatUserInputWidget(const ThemeController& theme, QWidget* 
     });
     // Whoever types without a pause has the beginning kept.
     connect(_input, &QTextEdit::textChanged, this, [this] {
-        _rest.setRemainingTime(restMs);
         if (!_draftPause.isActive()) _draftPause.start();
     });
 
@@ -140,14 +137,12 @@ void ChatUserInputWidget::write(QKeyEvent& key) {
 void ChatUserInputWidget::keepDraft(const QString& draft, std::function<void(const std::string&)> onChange) {
     _onDraft = std::move(onChange);
     QTextCursor(_input->document()).insertText(draft);
-    _rest = {};
 }
 
 void ChatUserInputWidget::sendMessage() {
     const auto text = readablePart(_input->toPlainText().trimmed());
     if (!text.isEmpty() && sendMessageHandler) sendMessageHandler(text.toStdString());
     _input->clear();
-    _rest = {};
 }
 
 void ChatUserInputWidget::sendFile() {
@@ -170,8 +165,6 @@ void ChatUserInputWidget::sendFile() {
 }
 
 bool ChatUserInputWidget::eventFilter(QObject* watched, QEvent* event) {
-    // Who has clicked here looks at their keys next.
-    if (event->type() == QEvent::MouseButtonPress) _rest.setRemainingTime(restMs);
     if (event->type() != QEvent::KeyPress) return QWidget::eventFilter(watched, event);
     const auto* const key = static_cast<QKeyEvent*>(event);
     if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter) return false;

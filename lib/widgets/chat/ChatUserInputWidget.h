@@ -24,8 +24,6 @@ public:
     void takeFocus() { (isEnabled() ? _input : window())->setFocus(Qt::OtherFocusReason); }
     // A key that was pressed elsewhere.
     void write(QKeyEvent& key);
-    // Or was a moment ago.
-    bool isWriting() const { return !_rest.hasExpired(); }
     // Puts it before whatever has been typed already.
     void keepDraft(const QString& draft, std::function<void(const std::string&)> onChange);
     // Of the files that the customer begins to choose now.
@@ -52,7 +50,6 @@ private:
     QToolButton* _sendFileButton;
     QTextEdit* _input;
     QToolButton* _sendMessageButton;
-    QDeadlineTimer _rest;
     QTimer _draftPause;
     std::function<void(const std::string&)> _onDraft;
     std::string _recipient;

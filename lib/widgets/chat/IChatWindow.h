@@ -12,8 +12,6 @@ public:
 
     virtual IMessageContainer* getMessageContainer() = 0;
     virtual void showAndRaise() = 0;
-    // In the taskbar, where it covers nothing.
-    virtual void showAside() = 0;
     // The link to the service's servers is cut, or is back.
     virtual void reconnecting() = 0;
     virtual void connected() = 0;

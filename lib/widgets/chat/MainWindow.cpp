@@ -18,10 +18,8 @@
 #include "widgets/OthersWork.h"
 #include "widgets/Room.h"
 #include "widgets/Texts.h"
-#include "widgets/WritingPlace.h"
 #include "widgets/chat/ChatMetrics.h"
 #include "widgets/chat/ChatText.h"
-#include "widgets/sharing/InFront.h"
 
 namespace {
 
@@ -30,8 +28,6 @@ constexpr int lowestWindow = 400;
 constexpr QSize iconSize(16, 16);
 constexpr QSize logoSize(100, 42);
 constexpr int scrollDelayMs = 100;
-constexpr int unreadMs = 800;
-constexpr int coverLookMs = 200;
 
 } // namespace
 
@@ -61,17 +57,8 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
 
     _pauseButton->setEnabled(false);
     connect(_pauseButton, &QToolButton::clicked, this, [this] {
-        // Whoever has just closed what lay there may have meant that, and who types on the end of a form.
-        const bool isResume = _coverLooks.isActive();
-        const bool isForCover = !_uncovered.isOver() && reachOf(*_pauseButton) == Reach::There;
-        const bool isTypedOn = _pauseButton->hasFocus() && _input->isWriting();
-        if (_onPause && !(isResume && (isForCover || isTypedOn))) _onPause();
+        if (_onPause) _onPause();
     });
-    _coverLooks.setInterval(coverLookMs);
-    connect(&_coverLooks, &QTimer::timeout, this, [this] {
-        if (reachOf(*_pauseButton) == Reach::ToACover) _uncovered.begin(unreadMs);
-    });
-    _pauseButton->installEventFilter(this);
     connect(_endButton, &QToolButton::clicked, this, [this] { endSession(); });
     // The pause button's two texts must not make the other one jump.
     const auto width = [&](const QString& text) {
@@ -165,23 +152,13 @@ QToolButton* MainWindow::createButton(const char* name, const QString& text, con
 }
 
 void MainWindow::showAccess(const interprocess::ipcmessages::TechnicianAccess& access) {
-    _isTechnicianKeptOut = access.isPaused || access.isKeptOut;
-    _input->setRecipient(access.recipient);
+    _input->setRecipient(access.technician);
     _pauseButton->setEnabled(access.isThere);
     _pauseButton->setText(access.isPaused ? tr("QMSG_RESUME_BUTTON") : tr("QMSG_PAUSE_BUTTON"));
     _pauseButton->setIcon(access.isPaused ? _resumeIcon : _pauseIcon);
-    if (!access.isPaused)
-        _coverLooks.stop();
-    else if (!_coverLooks.isActive())
-        _coverLooks.start();
-    if (_hasMissedSomething && !_isTechnicianKeptOut && !isAnythingAsked(*this)) {
-        _hasMissedSomething = false;
-        showNow();
-    }
 }
 
 void MainWindow::openToWrite() {
-    _comingUp.end();
     // They may have left it at the edge.
     if (isVisible()) bringIntoRoom(*this);
     bringCustomerTo(*this);
@@ -190,45 +167,13 @@ void MainWindow::openToWrite() {
     _input->takeFocus();
 }
 
-bool MainWindow::lookForNews() {
-    _hasNews &= !isVisible() || (!isActiveWindow() && !canBeRead(*this));
-    return _hasNews;
-}
-
 void MainWindow::showAndRaise() {
     doForOthers(this, [this] { showNow(); });
 }
 
-void MainWindow::showAside() {
-    doForOthers(this, [this] {
-        setAttribute(Qt::WA_ShowWithoutActivating);
-        if (_options.chatEnabled) showMinimized();
-        // Who has come. It is seen as soon as the customer lets them in.
-        _hasMissedSomething = true;
-    });
-}
-
 void MainWindow::showNow() {
     if (!_options.chatEnabled) return;
-    // Who writes in another client's chat would see this one, and go on writing there. The bar tells of news.
-    if (isNeighbours(findOthersWindow())) {
-        setAttribute(Qt::WA_ShowWithoutActivating);
-        if (!isVisible()) showMinimized();
-        return;
-    }
-    const bool wasRead = canBeRead(*this);
-    if (comeForward(*this)) {
-        _input->takeFocus();
-    } else if (!wasRead) {
-        _comingUp.begin(unreadMs);
-        windowHandle()->installEventFilter(this);
-    }
-}
-
-// To where the customer writes, and stays in sight.
-void MainWindow::leaveKeyboard() {
-    WritingPlace::get().goBack();
-    raise();
+    if (comeForward(*this)) _input->takeFocus();
 }
 
 void MainWindow::offerProxyQuestion(std::function<void()> ask) {
@@ -282,7 +227,6 @@ void MainWindow::goToEnd() {
 
 // Shows what is new, and the window with it when somebody has written or sent something.
 void MainWindow::onItemAdded(ChatMessageContainerWidget::ChatItemType type) {
-    _hasNews = true;
     if (type == ChatMessageContainerWidget::ChatItemType::File) orderFocus(_messages->newest());
     goToEnd();
     if (_messages->isOver()) {
@@ -295,10 +239,7 @@ void MainWindow::onItemAdded(ChatMessageContainerWidget::ChatItemType type) {
     }
     // In front already, it leaves the keyboard where it is: who is on the way to a button gets there, however
     // much is written meanwhile. A question stays in front until it is answered.
-    // Who has been paused puts no "Resume" below the customer's mouse, and who was refused not the place to
-    // write.
-    _hasMissedSomething |= _isTechnicianKeptOut;
-    if (!isActiveWindow() && !isAnythingAsked(*this) && !_isTechnicianKeptOut) showNow();
+    if (!isActiveWindow() && !isAnythingAsked(*this)) showNow();
 }
 
 void MainWindow::setSendMessageHandler(std::function<void(const std::string&)> handler) {
@@ -340,20 +281,6 @@ void MainWindow::mousePressEvent(QMouseEvent* event) {
 }
 
 bool MainWindow::eventFilter(QObject* watched, QEvent* event) {
-    const bool isPress =
-        event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
-    if (watched == windowHandle()) {
-        // But a no lets nobody in.
-        const bool isMeantForOthers = isPress && !_comingUp.isOver() && !_pauseButton->underMouse();
-        if (isMeantForOthers) leaveKeyboard();
-        return isMeantForOthers;
-    }
-    if (watched == _pauseButton) {
-        // Also after the second click of somebody who makes sure.
-        if (event->type() == QEvent::MouseButtonRelease)
-            QTimer::singleShot(0, this, [this] { leaveKeyboard(); });
-        return false;
-    }
     if (event->type() == QEvent::KeyPress) {
         const int key = static_cast<QKeyEvent*>(event)->key();
         if (key == Qt::Key_Up || key == Qt::Key_Down) return goToLine(key == Qt::Key_Up ? -1 : 1);

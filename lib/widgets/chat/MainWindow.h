@@ -13,7 +13,6 @@
 #include "interprocess/messages/AttendedMessages.h"
 #include "widgets/AppletUiOptions.h"
 #include "widgets/ClosedByOwner.h"
-#include "widgets/LookTime.h"
 #include "widgets/chat/ChatMessageContainerWidget.h"
 #include "widgets/chat/ChatUserInputWidget.h"
 #include "widgets/chat/IChatWindow.h"
@@ -31,9 +30,6 @@ public:
     void showAccess(const interprocess::ipcmessages::TechnicianAccess& access);
     // The customer wants to write.
     void openToWrite();
-    bool isWriting() const { return _input->isWriting(); }
-    // Whether there are any since the window could last be read.
-    bool lookForNews();
     bool isAnyFileUnderWay() const { return _messages->isAnyFileUnderWay(); }
     // The session has ended for good.
     bool isOver() const { return _messages->isOver(); }
@@ -41,7 +37,6 @@ public:
     // IChatWindow
     IMessageContainer* getMessageContainer() override { return _messages; }
     void showAndRaise() override;
-    void showAside() override;
     // The customer has put off the question for a proxy's password, and can have it again here. With an empty
     // handler there is no question any more.
     void offerProxyQuestion(std::function<void()> ask);
@@ -61,7 +56,6 @@ protected:
 
 private:
     QLabel* createLogo();
-    void leaveKeyboard();
     QToolButton* createButton(const char* name, const QString& text, const QIcon& icon);
     void showNow();
     void setConnected(bool isConnected);
@@ -76,10 +70,6 @@ private:
     const QIcon _resumeIcon;
     // In the order in which the keyboard reaches them.
     QToolButton* _pauseButton;
-    // Nobody whom the customer has let in writes there.
-    bool _isTechnicianKeptOut = false;
-    // What has come meanwhile did not bring the window forward.
-    bool _hasMissedSomething = false;
     QToolButton* _endButton;
     QScrollArea* _scrollArea;
     ChatMessageContainerWidget* _messages;
@@ -90,12 +80,6 @@ private:
     QTimer _scrollTimer;
     bool _isAtEnd = true;
     bool _hasBeenShown = false;
-    bool _hasNews = false;
-    // Meanwhile nobody can have meant for it what they click there.
-    LookTime _comingUp;
-    // While the button says "Resume": whether it lies below other windows.
-    QTimer _coverLooks;
-    LookTime _uncovered;
     std::function<void()> _onPause;
     std::function<void()> _onProxyQuestion;
 };

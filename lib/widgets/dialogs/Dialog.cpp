@@ -1,22 +1,24 @@
 #include "widgets/dialogs/Dialog.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include <QApplication>
 #include <QCursor>
 #include <QGridLayout>
 #include <QGuiApplication>
+#include <QKeyEvent>
 #include <QScreen>
 #include <QShowEvent>
+#include <QTimer>
 #include <QWindow>
 
 #include "widgets/Drawing.h"
 #include "widgets/Foreground.h"
 #include "widgets/Room.h"
 #include "widgets/Title.h"
-#include "widgets/WritingPlace.h"
-#include "widgets/sharing/InFront.h"
+#include "wingdi.h"
 
 namespace {
 
@@ -137,21 +139,19 @@ void Dialog::createGraveQuestion(const QString& text, const QString& yes, const 
     buttonBox->addButton(no, QDialogButtonBox::RejectRole)->setDefault(true);
 }
 
-// Window managers would give the keyboard to the chat, where the rest of a password would be sent.
-void Dialog::done(int result) {
-    const bool givesBack = isActiveWindow() && goBack();
-    QDialog::done(result);
-    // One that hears of both at once may think that the keyboard has gone with this window.
-    if (givesBack) goBack();
-    // There may be a file to take.
-    if (givesBack && isOverWindow()) _window->raise();
+void Dialog::replace(Dialog& other) {
+    _interrupted = other._interrupted;
+    other.deleteLater();
 }
 
-bool Dialog::goBack() const {
-    if (!_interrupted || _interrupted == _window || !_interrupted->isVisible())
-        return WritingPlace::get().goBack();
-    _interrupted->activateWindow();
-    return true;
+// Window managers would give the keyboard to the chat, where the rest of a password would be sent.
+void Dialog::done(int result) {
+    const auto interrupted = std::exchange(_interrupted, nullptr);
+    const bool givesBack = isActiveWindow() && interrupted;
+    if (givesBack) SetForegroundWindow(interrupted);
+    QDialog::done(result);
+    // One that hears of both at once may think that the keyboard has gone with this window.
+    if (givesBack) SetForegroundWindow(interrupted);
 }
 
 bool Dialog::event(QEvent* event) {
@@ -169,18 +169,31 @@ void Dialog::fit() {
 }
 
 void Dialog::showEvent(QShowEvent* event) {
-    _interrupted = QApplication::activeWindow();
+    if (!_interrupted) _interrupted = GetForegroundWindow();
     if (windowTitle().isEmpty()) setAccessibleName(QGuiApplication::applicationDisplayName());
     if (parentWidget()) parentWidget()->raise();
     raise();
-    if (!testAttribute(Qt::WA_ShowWithoutActivating)) activateWindow();
+    testAttribute(Qt::WA_ShowWithoutActivating) ? takeKeyboardAtRest() : activateWindow();
     setFocus(Qt::OtherFocusReason);
     QDialog::showEvent(event);
 
     if (event->spontaneous()) return;
-    windowHandle()->installEventFilter(this);
     if (isOverWindow()) windowHandle()->setTransientParent(_window->windowHandle());
     if (parentWidget()) findRoom();
+}
+
+void Dialog::takeKeyboardAtRest() {
+    if (const int ms = msUntilRest()) return QTimer::singleShot(ms, this, &Dialog::takeKeyboardAtRest);
+    if (!isVisible() || isActiveWindow()) return;
+    _interrupted = GetForegroundWindow();
+    _interruptedEntry = QApplication::focusWidget();
+    activateWindow();
+}
+
+void Dialog::typeOn(QKeyEvent& event) {
+    setFocus(Qt::OtherFocusReason);
+    if (_interruptedEntry) QCoreApplication::sendEvent(_interruptedEntry, &event);
+    if (_interrupted) SetForegroundWindow(_interrupted);
 }
 
 void Dialog::openOver(QWidget* window) {
@@ -196,12 +209,8 @@ void Dialog::findRoom() {
     move(findPlace(*this, isOverWindow() ? _window.data() : nullptr));
 }
 
+// One that has just appeared does not know its place yet.
 bool Dialog::eventFilter(QObject* watched, QEvent* event) {
-    // One that has just appeared does not know its place yet.
     if (watched == _window && event->type() == QEvent::Move && isVisible()) findRoom();
-    // Others wait for its answer, and say nothing until then. So it can be moved aside, but not hidden.
-    if (watched == windowHandle() && event->type() == QEvent::Expose && isVisible() &&
-        !windowHandle()->isExposed())
-        bringCustomerTo(*this);
     return QDialog::eventFilter(watched, event);
 }

@@ -4,8 +4,6 @@
 
 #include <QTimer>
 
-#include "widgets/dialogs/HurryGuard.h"
-
 namespace {
 
 constexpr std::chrono::seconds patience(60);
@@ -18,7 +16,6 @@ EndSessionConfirmationDialog::EndSessionConfirmationDialog(std::function<void(bo
     : Dialog(parent) {
     // Who closes it has answered nothing: only other programs do so.
     setWindowFlag(Qt::WindowCloseButtonHint, false);
-    new HurryGuard(this, HurryGuard::Opened::ByCustomer);
     // Escape asks for this, and a Return may follow from who was writing.
     createGraveQuestion(tr("QMSG_ENDSESSION_CONFIRMATION") +
                             (areFilesUnderWay ? '\n' + tr("QMSG_ENDSESSION_LOSES_FILES") : QString()),

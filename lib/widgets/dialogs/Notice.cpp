@@ -5,7 +5,6 @@
 #include <QLabel>
 
 #include "widgets/Title.h"
-#include "widgets/dialogs/HurryGuard.h"
 
 void openBeside(QDialog* dialog) {
     // The last column has the text, which keeps the width that it needs itself.
@@ -31,7 +30,6 @@ QMessageBox* createNotice(const QString& title, const QString& text, QMessageBox
     if (title.isEmpty()) notice->setAccessibleName(QGuiApplication::applicationDisplayName());
     // Never the answer that can't be taken back.
     if (buttons & QMessageBox::No) notice->setDefaultButton(QMessageBox::No);
-    new HurryGuard(notice, HurryGuard::Opened::ByCustomer);
     notice->setAttribute(Qt::WA_ShowWithoutActivating, !parent->isActiveWindow());
     // Qt leaves room beside the text, as if there were an icon.
     auto* const layout = qobject_cast<QGridLayout*>(notice->layout());

@@ -3,16 +3,14 @@
 #include <functional>
 #include <string>
 
-#include <QPoint>
 #include <QTimer>
 
 #include "widgets/dialogs/Dialog.h"
-#include "widgets/dialogs/HurryGuard.h"
 
 // May the technician do something? Asks in front of everything else, with a number on one button that counts
-// the seconds down to the moment at which that button's answer is given by itself. That is for when nobody is
-// there: whoever has touched the question is waited for where silence says yes, and has more time where it
-// says no, since the technician can do nothing meanwhile.
+// the seconds down to the moment at which that button's answer is given by itself. A no counts at
+// once. The yes is grey until the question has been on the screen for half a second: a click before that was
+// meant for what lay there.
 //
 // No button is the default one and none has the focus at first, nor once somebody types words: a Return or a
 // space that was typed for another window must not grant anything.
@@ -22,15 +20,6 @@ class PermissionDialog : public Dialog {
 public:
     // Called exactly once, when it is answered, closed or out of time.
     using ResultHandler = std::function<void(bool allowed, bool timedOut)>;
-
-    void waitForAnswer();
-    // Before it is shown.
-    void expectWriter() { _guard->expectWriter(); }
-    // Whether silence lets the technician in.
-    void setSilenceYes(bool isYes);
-
-Q_SIGNALS:
-    void touched();
 
 protected:
     PermissionDialog(int seconds, ResultHandler onResult, QWidget* parent);
@@ -42,21 +31,25 @@ protected:
 
     void showEvent(QShowEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
+    // No key gets to a button before a click does.
+    bool focusNextPrevChild(bool isNext) override {
+        return _turnsLeft == 0 && Dialog::focusNextPrevChild(isNext);
+    }
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    void touch();
-    void runTime();
+    // Not behind a lock, nor while the window is minimised.
+    bool isSeen() const;
+    void turn();
     void tick();
     QString countingText() const;
 
-    HurryGuard* const _guard;
+    // What is pressed while the windows are busy arrives long afterwards. So no clock decides when the yes
+    // counts, but the turns of the event loop: in each, all that waits is heard.
+    int _turnsLeft = 5;
+    QTimer _turns;
     QDialogButtonBox* _buttonBox = nullptr;
-    const int _seconds;
     int _secondsLeft;
-    bool _isSomebodyThere = false;
-    bool _isSilenceYes = true;
-    QPoint _mouse;
     QTimer _timer{this};
     QPushButton* _countingButton = nullptr;
     QString _text;

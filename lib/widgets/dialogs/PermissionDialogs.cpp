@@ -28,13 +28,17 @@ UnattendedPermissionDialog::UnattendedPermissionDialog(const std::string& agentN
     addCountingButton(tr("QMSG_DECLINE"), QDialogButtonBox::RejectRole);
 }
 
-RemoteControlPermissionDialog::RemoteControlPermissionDialog(const std::string& agentName,
+RemoteControlPermissionDialog::RemoteControlPermissionDialog(const std::string& agentName, bool isRefused,
                                                              ResultHandler onResult, QWidget* parent)
     : PermissionDialog(secondsToGrant, std::move(onResult), parent) {
     const auto name = nameOf(agentName);
     const QStringList agent{name.isEmpty() ? tr("QMSG_MESSAGE_EXPERT") : quote(name)};
     setWindowTitle(fill(tr("QMSG_UNATTENDED_START_RC_PERMISSION_TITLE"), agent));
     createPermissionQuestion(fill(tr("QMSG_UNATTENDED_START_RC_PERMISSION_TEXT"), agent));
-    addCountingButton(tr("QMSG_UNATTENDED_START_RC_PERMISSION_ALLOW"), QDialogButtonBox::AcceptRole);
-    addButton(tr("QMSG_UNATTENDED_START_RC_PERMISSION_DECLINE"), QDialogButtonBox::RejectRole);
+    const auto yes = tr("QMSG_UNATTENDED_START_RC_PERMISSION_ALLOW");
+    const auto no = tr("QMSG_UNATTENDED_START_RC_PERMISSION_DECLINE");
+    isRefused ? addButton(yes, QDialogButtonBox::AcceptRole)
+              : addCountingButton(yes, QDialogButtonBox::AcceptRole);
+    isRefused ? addCountingButton(no, QDialogButtonBox::RejectRole)
+              : addButton(no, QDialogButtonBox::RejectRole);
 }

@@ -4,7 +4,6 @@
 #include <QShowEvent>
 
 #include "widgets/Texts.h"
-#include "widgets/dialogs/HurryGuard.h"
 #include "widgets/dialogs/Notice.h"
 
 namespace {
@@ -22,7 +21,6 @@ ProxyCredentialsDialog::ProxyCredentialsDialog(ResultHandler onResult, QWidget* 
       _title(addText({})),
       _user(addEntry(tr("QMSG_UIUSER"), "userLineEdit")),
       _password(addPassword(tr("QMSG_UIPASS"))) {
-    new HurryGuard(this, HurryGuard::Opened::ByItself);
     addButtons(tr("QMSG_OK"), tr("QMSG_CANCEL"));
     for (const auto* const entry : {_user, _password})
         connect(entry, &QLineEdit::textEdited, this, [this] { _rest.start(); });

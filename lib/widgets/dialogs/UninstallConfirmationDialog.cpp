@@ -1,12 +1,10 @@
 #include "widgets/dialogs/UninstallConfirmationDialog.h"
 
 #include "widgets/Texts.h"
-#include "widgets/dialogs/HurryGuard.h"
 #include "widgets/sharing/InFront.h"
 
 UninstallConfirmationDialog::UninstallConfirmationDialog(std::function<void()> onConfirmed)
     : Dialog(nullptr) {
-    new HurryGuard(this, HurryGuard::Opened::ByCustomer);
     // The chat of a session that begins would cover it, and it would get what is typed there.
     keepInFront(*this);
     const auto product = tr("QMSG_ATTENDED_TITLE");

@@ -14,11 +14,8 @@
 #include "widgets/Room.h"
 #include "widgets/Texts.h"
 #include "widgets/sharing/InFront.h"
-#include "wingdi.h"
 
 namespace {
-
-const auto newsMark = QStringLiteral(" \u25CF");
 
 // The chat opens above it.
 constexpr int distanceFromEdge = 10;
@@ -30,26 +27,6 @@ constexpr int leastLetters = 12;
 constexpr QColor blue(42, 98, 193);
 constexpr QColor white(255, 255, 255);
 constexpr QColor grey(110, 110, 110);
-
-// In seconds. What nothing comes above is a menu of the system's at first, which closes with the next click.
-constexpr int longestMenu = 10;
-// Who covers it again and again gains nothing.
-constexpr int longestCover = longestMenu + 5;
-
-HWND windowAt(const QPoint& place) {
-    const auto* screen = QGuiApplication::screenAt(place);
-    if (!screen) return nullptr;
-    // Windows are placed in the units of the screen's scale.
-    const auto origin = screen->geometry().topLeft();
-    const auto pixel = origin + (place - origin) * screen->devicePixelRatio();
-    return WindowFromPoint({pixel.x(), pixel.y()});
-}
-
-// Its chat has a title, and may lie anywhere.
-bool isBarOfOther(HWND window) {
-    WINDOWINFO info{sizeof(WINDOWINFO), {}, 0};
-    return isNeighbours(window) && GetWindowInfo(window, &info) && !(info.dwStyle & WS_CAPTION);
-}
 
 void paint(QPushButton& button, const QColor& ink, const QColor& paper) {
     auto palette = button.palette();
@@ -85,15 +62,12 @@ SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& option
     connect(_pauseButton, &QPushButton::clicked, this, [this] {
         if (_onPause) _onPause();
     });
-    _endButton = addButton("endSessionButton", tr("QMSG_ENDSESSIONBUTTON"), white, blue);
-    connect(_endButton, &QPushButton::clicked, this, [this] { endSession(); });
+    connect(addButton("endSessionButton", tr("QMSG_ENDSESSIONBUTTON"), white, blue), &QPushButton::clicked,
+            this, [this] { endSession(); });
     _hideButton = addButton("hideButton", tr("QMSG_HIDEBUTTON"), blue, white);
     connect(_hideButton, &QPushButton::clicked, this, [this] { setShort(true); });
     if (options.chatEnabled) {
-        _chatButton = addButton("chatButton", tr("QMSG_ATTENDED_CHAT_BUTTON_TITLE") + newsMark, blue, white);
-        // Nothing moves when it comes.
-        _chatButton->setMinimumWidth(_chatButton->sizeHint().width());
-        showNews(false);
+        _chatButton = addButton("chatButton", tr("QMSG_ATTENDED_CHAT_BUTTON_TITLE"), blue, white);
         connect(_chatButton, &QPushButton::clicked, this, [this] {
             if (_onChat) _onChat();
         });
@@ -108,7 +82,7 @@ SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& option
     };
     follow(QGuiApplication::primaryScreen());
     connect(qApp, &QGuiApplication::primaryScreenChanged, this, follow);
-    if (!options.chatEnabled) appear();
+    if (!options.chatEnabled) offerKeyboard();
 }
 
 QPushButton* SessionFinisherBottomBar::addButton(const char* name, const QString& title, const QColor& ink,
@@ -123,12 +97,8 @@ QPushButton* SessionFinisherBottomBar::addButton(const char* name, const QString
 
 void SessionFinisherBottomBar::showAccess(const interprocess::ipcmessages::TechnicianAccess& access) {
     const bool isNew = !std::exchange(_isTechnicianThere, access.isThere) && access.isThere;
-    if (isNew) _cover = nullptr;
-    // "Resume" is for the one who is named beside it.
     const bool hasChanged = std::exchange(_isPaused, access.isPaused) != access.isPaused;
-    const bool isUnread = _isShort && _isPaused && _readName != access.technician;
-    if (isNew || hasChanged || isUnread) setShort(_isShort && !isNew && !isUnread);
-    if (!_isShort) _readName = access.technician;
+    if (isNew || hasChanged) setShort(_isShort && !isNew);
     const bool isSeen = access.seesScreen && !access.isPaused;
     const bool isNamed = access.isThere && !access.technician.empty();
     const auto arrival = tr("QMSG_UNATTENDED_START_RC_PERMISSION_TITLE");
@@ -142,10 +112,9 @@ void SessionFinisherBottomBar::showAccess(const interprocess::ipcmessages::Techn
     if (isVisible()) raise();
 }
 
-void SessionFinisherBottomBar::showNews(bool areThere) {
-    _chatButton->setText(tr("QMSG_ATTENDED_CHAT_BUTTON_TITLE") + (areThere ? newsMark : QString()));
-    // In the colours of the other button that stands out.
-    paint(*_chatButton, areThere ? blue : white, areThere ? white : blue);
+void SessionFinisherBottomBar::offerKeyboard() {
+    setFocus();
+    comeForward(*this);
 }
 
 void SessionFinisherBottomBar::setShort(bool isShort) {
@@ -193,45 +162,8 @@ void SessionFinisherBottomBar::place() {
     const auto available = screen.availableGeometry();
     QRect place({}, minimumSize());
     place.moveLeft((available.left() + available.right()) / 2 - (place.width() - 1) / 2);
-    if (_cover)
-        place.moveTop(available.top() + distanceFromEdge);
-    else
-        place.moveBottom(available.bottom() - distanceFromEdge);
-    place = movedInto(screen.geometry(), place);
-    const int aside = _cover ? place.height() : -place.height();
-    // The bar of another client may be there, such as an agent's: each pauses and ends its own session alone.
-    while (available.contains(place.translated(0, aside)) && isBarOfOther(windowAt(place.center())))
-        place.translate(0, aside);
-    setGeometry(place);
-}
-
-// The system's own menus and its keyboard on the screen lie above everything. They leave the other edge free.
-bool SessionFinisherBottomBar::staysInReach() {
-    const auto reach = std::max(reachOf(*_pauseButton), reachOf(*_endButton));
-    const bool isCovered = reach == Reach::ToACover;
-    _covered = std::clamp(_covered + (isCovered ? 1 : -1), 0, longestCover);
-    // What is just being moved or closed is no reason.
-    const bool wasMissed = std::exchange(_isMissed, reach != Reach::There);
-    if (_isMissed && wasMissed) {
-        _coveredPlace = geometry().center();
-        _cover = isCovered && !_cover ? windowAt(_coveredPlace) : nullptr;
-        // Whatever has become of the window, a new one is where it belongs. The questions stay.
-        hide();
-        destroy(true, false);
-        appear();
-    } else if (!_isMissed && _cover && windowAt(_coveredPlace) != _cover) {
-        _cover = nullptr;
-        place();
-    }
-    return reach != Reach::Nowhere && _covered < longestMenu;
-}
-
-// Without a chat, it is where the keyboard gets to the customer's buttons. But it may come while they type on
-// the desktop: none of these keys is to press one.
-void SessionFinisherBottomBar::appear() {
-    if (_options.chatEnabled) return show();
-    setFocus();
-    comeForward(*this);
+    place.moveBottom(available.bottom() - distanceFromEdge);
+    setGeometry(movedInto(screen.geometry(), place));
 }
 
 void SessionFinisherBottomBar::closeEvent(QCloseEvent* event) {

@@ -25,12 +25,9 @@ public:
     void setPauseHandler(std::function<void()> handler) { _onPause = std::move(handler); }
 
     void showAccess(const interprocess::ipcmessages::TechnicianAccess& access);
-    // Whether there is something in the chat that the customer can't have read: who works with another
-    // program is not disturbed.
-    void showNews(bool areThere);
-    // Whether the customer can click on the two buttons. To be called every second: where they can't, it sees
-    // to it that they can.
-    bool staysInReach();
+    // Without a chat, the bar is where the keyboard gets to the customer's buttons. But it may come while
+    // they type on the desktop: none of these keys is to press one.
+    void offerKeyboard();
 
 protected:
     void closeEvent(QCloseEvent* event) override;
@@ -46,26 +43,16 @@ private:
     void showWords(bool areShown);
     void showText();
     void place();
-    void appear();
 
     const AppletUiOptions _options;
     std::function<void()> _onChat;
     std::function<void()> _onPause;
     QLabel* const _text;
     QPushButton* _pauseButton;
-    QPushButton* _endButton;
     QPushButton* _hideButton;
     QPushButton* _chatButton = nullptr;
     bool _isTechnicianThere = false;
     bool _isPaused = false;
-    // Of who was last named, where the customer has not hidden that.
-    std::string _readName;
     QString _words;
     bool _isShort = false;
-    bool _isMissed = false;
-    // The window that nothing comes above, and where it lies.
-    const void* _cover = nullptr;
-    QPoint _coveredPlace;
-    // For how many seconds, less those in which it has been free since.
-    int _covered = 0;
 };

@@ -190,7 +190,7 @@ void UnattendedUiProvider::showProxyCredentialsDialog(const std::string& descrip
             _proxyDialog = std::make_unique<ProxyCredentialsDialog>(onResult, nullptr);
         _proxyDialog->setProxyInfo(description);
         // Who writes elsewhere would go on here, and send it to the proxy.
-        _proxyDialog->setAttribute(Qt::WA_ShowWithoutActivating, isOthersInUse());
+        _proxyDialog->setAttribute(Qt::WA_ShowWithoutActivating);
         _proxyDialog->show();
     });
 }

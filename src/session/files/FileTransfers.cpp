@@ -338,44 +338,36 @@ bool FileTransfers::isTechnicianBarred() const {
     return _rights.isRefused() || _rights.stands(consent::Obstacle::Asked);
 }
 
-// Who has let the technician in may have gone since.
-bool FileTransfers::isCustomerAsked() const {
-    return _rights.control() == consent::Answer::Yes && (_params.hasCustomer() || _rights.isSomebodyThere());
-}
-
 // Who sits there, and is asked, says whether they want it, and where.
 bool FileTransfers::isForCustomerToTake() const {
-    return _params.hasCustomer() || _safeStore.hasValue(refusedKey) || isCustomerAsked() ||
+    const bool isCustomerAsked = !_rights.asker().empty() && !_rights.customer().empty();
+    return _params.hasCustomer() || _safeStore.hasValue(refusedKey) || isCustomerAsked ||
            isTechnicianBarred();
 }
 
 bool FileTransfers::isForTechnician(const Transfer& transfer) const {
     return transfer.info.isFetched() || transfer.info.recipient == _rights.technician() ||
-           !(isTechnicianBarred() || _rights.stands(consent::Obstacle::Unasked));
+           !isTechnicianBarred();
 }
 
-// The client's own logs are none of the customer's files. But a technician could have one of these taken for
-// a log, once they have been refused.
+// The client's own logs are none of the customer's files.
 bool FileTransfers::needsFilesYes(const FileTransferInfo& info) const {
-    return info.transferType == static_cast<std::int32_t>(TransferType::Requested) ||
-           (info.isFetched() && _rights.hasRefusedFiles());
+    return info.transferType == static_cast<std::int32_t>(TransferType::Requested);
 }
 
 // A lost link alone stops none, nor does a technician who asks once more.
 bool FileTransfers::isFetchingRefused(const FileTransferInfo& info) const {
     return isTechnicianBarred() ||
            (needsFilesYes(info) && _rights.stands(consent::Obstacle::FilesNotAllowed) &&
-            !_rights.isAsked(consent::Question::Files));
+            !_rights.stands(consent::Obstacle::QuestionOpen));
 }
 
 void FileTransfers::goOn(Transfer& transfer) {
     if (transfer.info.isFetched() && isFetchingRefused(transfer.info) && !isOver(transfer.stage))
         return enter(transfer, Stage::Cancelled);
-    // Nobody has let in its sender with whoever helps by now, or somebody has come who can be asked.
-    const bool canBeAsked = transfer.stage == Stage::Waiting && isCustomerAsked();
-    const bool isLeftBehind =
-        isIncoming(transfer.info) && transfer.info.isAutoDownload &&
-        (canBeAsked || (transfer.info.sender != _rights.technician() && isForCustomerToTake()));
+    // Nobody has let in its sender with whoever helps by now.
+    const bool isLeftBehind = isIncoming(transfer.info) && transfer.info.isAutoDownload &&
+                              transfer.info.sender != _rights.technician() && isForCustomerToTake();
     if (isLeftBehind && !isOver(transfer.stage)) {
         transfer.info.isAutoDownload = false;
         return enter(transfer, Stage::Waiting);
@@ -404,7 +396,7 @@ bool FileTransfers::isHeld(const Transfer& transfer) const {
     const auto& info = transfer.info;
     const bool isTechnicians = isIncoming(info) ? info.isAutoDownload : info.isFetched();
     if (!isTechnicians) return !isIncoming(info) && !isForTechnician(transfer);
-    return isTechnicianBarred() || _areWindowsAway || _rights.stands(consent::Obstacle::Leaving) ||
+    return isTechnicianBarred() || _areWindowsAway ||
            (needsFilesYes(info) && _rights.stands(consent::Obstacle::FilesNotAllowed));
 }
 

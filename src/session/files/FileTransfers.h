@@ -104,7 +104,6 @@ private:
     void goOnWithAll();
     // Whoever helps now.
     bool isTechnicianBarred() const;
-    bool isCustomerAsked() const;
     bool isForCustomerToTake() const;
     // Whether who has the session may get what the customer sends.
     bool isForTechnician(const Transfer& transfer) const;
