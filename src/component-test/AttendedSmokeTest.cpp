@@ -88,8 +88,6 @@ void attendedSmokeTest() {
         runBasicFlow(helper::ApplicationType::Attended);
     }
     SECTION("send ctrl+alt+del request to Attended") {
-        // Until then the customer could not have paused it.
-        pause(2);
         attended.sendCtrlAltDel();
         const bool ctrlAltDelApplied = checkWithTimeout([&] { return attended.wasCtrlAltDelApplied(); });
         CHECK(ctrlAltDelApplied);

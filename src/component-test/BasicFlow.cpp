@@ -37,8 +37,7 @@ void runBasicFlow(const helper::ApplicationType& sessionType) {
     const bool isAsked = sessionType != helper::ApplicationType::Unattended;
 
     WHEN("injecting keyboard events") {
-        // Until then the customer could not have paused it.
-        pause(6);
+        pause(3);
         attended.injectRcEvents("RC\b\b");
         REQUIRE(ComponentTestHelper::checkWithTimeout([attended{ &attended }] { return attended->wasRcEventsApplied(); }));
         pause(1);

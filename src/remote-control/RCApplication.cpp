@@ -284,6 +284,8 @@ void RCApplication::reportMonitors() {
             if (monitor.isAllMonitors) change.allMonitorId = static_cast<std::uint32_t>(monitor.id);
         }
         if (change.monitorIDs.empty()) return;
+    } else {
+        change.state = ScreenShareState::CustomerEnded;
     }
     sendIpcMessage(change);
 }

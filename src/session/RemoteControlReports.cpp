@@ -78,8 +78,8 @@ void ServiceApplication::onFatalError(FatalError error) {
 void ServiceApplication::onDisplayChanged(const DisplayChanged& change) {
     const auto monitors = change.GetMonitorList();
     for (const auto& monitor : monitors) {
-        _logger.debug("DisplayChanged, monitor id: %u size: %d %d %d %d", monitor.id, monitor.left,
-                      monitor.right, monitor.bottom, monitor.top);
+        _logger.debug("DisplayChanged, monitor id: %u size: %d %d %d %d %s", monitor.id, monitor.left,
+                      monitor.right, monitor.bottom, monitor.top, toString(change.state));
     }
     _displayChange = change;
     if (!monitors.empty()) {

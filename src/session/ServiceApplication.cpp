@@ -287,8 +287,8 @@ void ServiceApplication::onIpcClientMessageReceived(const ApplicationType& from,
 // Each acceptance by the service brings a new one.
 void ServiceApplication::createRemoteControlApplication() {
     if (_isQuitting) return;
-    // The former one goes first: two would share a screen and a window class.
-    _remoteControl = nullptr;
+    // The former one goes first: two would share a screen and a window class. Its media session goes with it.
+    if (std::exchange(_remoteControl, nullptr)) _session.resetMediaConnection();
     _remoteControl = std::make_shared<rc::RCApplication>(_arguments, _scheduler, _diagnosedParams, _rights);
     _remoteControl->setDelegate(this);
     if (!_remoteControl->start()) {

@@ -131,8 +131,6 @@ public:
     void forgetPermissionAnswer() { _permissionAnswer = {}; }
     // The chat says so as soon as it is true.
     void accessBegins(bool isHistory);
-    // What a colleague may have sent on hold is not let in with the one who comes back.
-    void dropSignalsOfOthers();
     void sendFolderContent(const std::string& path);
     void refuseFolder(const std::string& path);
     void sendRequestedFile(const std::string& path);
@@ -272,7 +270,6 @@ private:
     } _permissionAnswer;
     // This one waits for the customer's answer.
     std::optional<std::string> _filesAskedFor;
-    bool _isSignalledByOthers = false;
     bool _isFileAnswerUnsaid = false;
     std::string _proxy;
     common::UnreturnedItems _unreturnedLines;

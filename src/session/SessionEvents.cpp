@@ -104,13 +104,10 @@ void IncomingMessages::setTechnician(const std::string& name) {
     if (former.empty() || former == _rights.technician()) return;
     // A yes to the former one is none to them.
     if (_rights.stands(Obstacle::Asked)) _session.askCustomer(name);
-    // The page of another one may still be connected, and would show what this one is allowed to see.
-    _session.notify(&Client::onSessionControllerRemoteControlRequested);
 }
 
 void IncomingMessages::setHelping(bool isHelping, bool isHistory) {
     if (isHelping && _rights.technician().empty()) _rights.setTechnician({});
-    if (isHelping) _session.dropSignalsOfOthers();
     _rights.set(Obstacle::NobodyHelps, !isHelping);
     const auto event = isHelping ? Event::PickedUp : Event::Hold;
     // The remote control of this link is still to come.
@@ -119,10 +116,6 @@ void IncomingMessages::setHelping(bool isHelping, bool isHistory) {
 
 void IncomingMessages::setRemoteAccess(const remoteaccess::RemoteAccessEventPayload& event) {
     if (event.event_type() != remoteaccess::RemoteAccessEvent::Started) return;
-    const auto* const started = event.event_as<remoteaccess::Started>();
-    const auto* const initiator = started ? started->initiator() : nullptr;
-    // Who shows a screen of their own may do no more and no less here.
-    if (initiator && initiator->party() == remoteaccess::RemoteAccessParty::Technician) return;
     _remoteAccessType = event.remote_access_type();
     _rights.set(Obstacle::OnlyLooks, _remoteAccessType == RemoteAccessType::RemoteView);
 }

@@ -222,13 +222,8 @@ void SessionController::tellAccess() {
 // Signals hold the keys of the media session: their length is all that a log may know.
 SessionController::State SessionController::onMediaSignal(std::string signal) {
     _logger.trace("receive media message: %zu bytes", signal.size());
-    _isSignalledByOthers |= _rights.stands(Obstacle::NobodyHelps);
     notify(&Client::onSessionControllerMediaMessage, signal);
     return _machine.state();
-}
-
-void SessionController::dropSignalsOfOthers() {
-    if (std::exchange(_isSignalledByOthers, false)) notify(&Client::onSessionControllerRemoteControlRequested);
 }
 
 void SessionController::sendMediaMessage(const std::string& signal) {

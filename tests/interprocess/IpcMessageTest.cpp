@@ -47,7 +47,7 @@ const std::string messages[] = {
     R"({"$":"ResetRcPauseRequest"})",
     R"({"minKbps":-2147483648,"maxKbps":-2147483648,"$":"VideoBandwidthEstimateRequest"})",
     R"({"maxQp":2,"$":"VideoMaxQuantizationRequest"})",
-    R"({"monitorIDs":[1,4294967295],"monitorRects":[{"_left":-1920,"_top":0,"_right":0,)"
+    R"({"state":6,"monitorIDs":[1,4294967295],"monitorRects":[{"_left":-1920,"_top":0,"_right":0,)"
     R"("_bottom":1080},{"_left":0,"_top":-1,"_right":2147483647,"_bottom":-2147483648}],)"
     R"("allMonitorId":4294967294,"$":"DisplayChanged"})",
     R"({"command":{"level":4,"$":"SetLogLevel"},"$":"DiagCommand"})",
@@ -132,7 +132,7 @@ TEST_CASE("every message is read and written in exactly this text") {
 TEST_CASE("members that the sender left out have their defaults") {
     const auto [name, members] = GENERATE(table<std::string, std::string>({
         {"QuitRequest", R"("finalQuit":true,"uninstallNecessary":false)"},
-        {"DisplayChanged", R"("monitorIDs":[],"monitorRects":[],"allMonitorId":4294967295)"},
+        {"DisplayChanged", R"("state":3,"monitorIDs":[],"monitorRects":[],"allMonitorId":4294967295)"},
         {"DiagCommand", R"("command":{"level":0,"$":"SetLogLevel"})"},
         {"FatalError", R"("type":5,"component":1,"requiredAction":2,"message":"")"},
         {"ScreenBlankingResult", R"("blanked":true)"},

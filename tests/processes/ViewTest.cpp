@@ -192,6 +192,14 @@ TEST_CASE("The picture comes back, whatever has taken it away") {
     page.isTold("The session is on hold");
     page.browser().click("button", "Resume");
     isSeen();
+    // A console that offers on hold, as before the first pick-up, has the picture with the technician's return.
+    const auto program = session.client.waitForProcess(mediaProgram);
+    session.backend.tell("hold 1");
+    page.reload();
+    page.isTold("The session is on hold");
+    session.backend.tell("resume 1");
+    isSeen();
+    CHECK(session.client.waitForProcess(mediaProgram) == program);
 
     {
         const ScreenPage colleague(session.backend);
@@ -235,10 +243,10 @@ TEST_CASE("The picture comes back, whatever has taken it away") {
     isSeen();
 
     // Away for long enough that the page notices, and not so long that it connects anew.
-    const auto program = static_cast<pid_t>(session.client.waitForProcess(mediaProgram));
-    kill(program, SIGSTOP);
+    const auto stopped = static_cast<pid_t>(session.client.waitForProcess(mediaProgram));
+    kill(stopped, SIGSTOP);
     page.isTold("The connection to the screen is lost");
-    kill(program, SIGCONT);
+    kill(stopped, SIGCONT);
     isSeen();
 
     killAndWait(session.client, mediaProgram);

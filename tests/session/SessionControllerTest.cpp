@@ -385,12 +385,10 @@ TEST_CASE("A new remote control knows what has become of the technician's own sc
         // The permission to show the screen is read then.
         void onSessionControllerRemoteControlRequested() override {
             doesTechnicianShare = test.rights->stands(consent::Obstacle::TechnicianShows);
-            doesSomebodyHelp = !test.rights->stands(consent::Obstacle::NobodyHelps);
             ++begun;
         }
 
         TestSession& test;
-        bool doesSomebodyHelp = false;
         bool doesTechnicianShare = false;
         int begun = 0;
     };
@@ -412,15 +410,12 @@ TEST_CASE("A new remote control knows what has become of the technician's own sc
     test.receive(accepted({pickedUp("1", 1), start, end}));
     CHECK_FALSE(remoteControl.doesTechnicianShare);
 
-    // What a colleague has sent on hold ends with that.
-    const bool isSignalled = GENERATE(true, false);
+    // What a console has offered on hold is what the technician sees afterwards, also a colleague.
     remoteControl.begun = 0;
     test.receive(hold("4", 4).live());
-    if (isSignalled) test.session->post(ISessionController::Event::ReceiveMediaMessage, std::string("offer"));
-    test.receive(back("5", 5).live());
-    CHECK(remoteControl.begun == isSignalled);
-    // Before anything is shown again.
-    if (isSignalled) CHECK_FALSE(remoteControl.doesSomebodyHelp);
+    test.session->post(ISessionController::Event::ReceiveMediaMessage, std::string("offer"));
+    test.receive(pickedUp("5", 5, "Sam").live());
+    CHECK(remoteControl.begun == 0);
 }
 
 TEST_CASE("The customer's questions wait for an answer, also from a new user interface") {

@@ -91,6 +91,7 @@ struct MonitorRect {
 };
 // The monitors that a technician is shown now. None, when there is no picture.
 struct DisplayChanged {
+    ScreenShareState state = ScreenShareState::CustomerStarted;
     std::vector<std::uint32_t> monitorIDs;
     // One for each id.
     std::vector<MonitorRect> monitorRects;
