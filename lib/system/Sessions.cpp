@@ -19,34 +19,6 @@ bool IsRdpSession(DWORD sessionId) {
            (*state == WTSActive || *state == WTSConnected) && *protocol == remoteDesktopProtocol;
 }
 
-std::vector<std::wstring> GetRemoteUserNames() {
-    std::vector<std::wstring> names;
-    for (const auto& session : enumerateSessions()) {
-        if (IsRdpSession(session.SessionId)) names.push_back(GetSessionDomainAndUserName(session.SessionId));
-    }
-    return names;
-}
-
-std::uint64_t GetLastRemoteTick() {
-    const auto now = GetTickCount64();
-    std::uint64_t latest = 0;
-    for (const auto& session : enumerateSessions()) {
-        const auto info = querySession<WTSINFOEXW>(session.SessionId, WTSSessionInfoEx);
-        if (!info || !IsRdpSession(session.SessionId)) continue;
-        const auto& times = info->Data.WTSInfoExLevel1;
-        constexpr int unitsPerMs = 10'000;
-        const auto rest = (times.CurrentTime.QuadPart - times.LastInputTime.QuadPart) / unitsPerMs;
-        latest = std::max(latest, now - std::min<std::uint64_t>(rest, now));
-    }
-    return latest;
-}
-
-bool IsAtRemoteDesktop(const std::wstring& userName) {
-    const auto names = GetRemoteUserNames();
-    return std::any_of(names.begin(), names.end(),
-                       [&](const auto& name) { return util::isSameUser(name, userName); });
-}
-
 bool IsSignedIn(const std::wstring& userName) {
     const auto sessions = enumerateSessions();
     return std::any_of(sessions.begin(), sessions.end(), [&](const WTS_SESSION_INFOW& session) {

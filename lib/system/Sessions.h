@@ -13,13 +13,6 @@ constexpr DWORD noSession = 0xFFFFFFFF;
 
 // Whether somebody uses the session from another computer.
 bool IsRdpSession(DWORD sessionId);
-// All who do, as domain\user.
-std::vector<std::wstring> GetRemoteUserNames();
-// The same for a user, as domain\user.
-bool IsAtRemoteDesktop(const std::wstring& userName);
-// When anybody at a remote desktop has last touched mouse or keys, as GetTickCount64 was then; 0 where nobody
-// has.
-std::uint64_t GetLastRemoteTick();
 // Also while their connection is cut, or others use the console.
 bool IsSignedIn(const std::wstring& userName);
 

@@ -129,10 +129,7 @@ void splitUserName(std::string_view fullName, std::wstring& domain, std::wstring
     }
 }
 
-std::optional<SID> findUser(std::wstring name) {
-    // The computer's own.
-    for (const auto* const here : {L".\\", L"\\"})
-        if (name.rfind(here, 0) == 0) name.erase(0, std::wcslen(here));
+std::optional<SID> findUser(const std::wstring& name) {
     SID user{};
     std::wstring domain(256, L'\0');
     DWORD size = sizeof(user), length = static_cast<DWORD>(domain.size());
@@ -141,12 +138,6 @@ std::optional<SID> findUser(std::wstring name) {
         !LookupAccountNameW(nullptr, name.c_str(), &user, &size, domain.data(), &length, &use))
         return std::nullopt;
     return user;
-}
-
-bool isSameUser(const std::wstring& one, const std::wstring& other) {
-    if (one == other) return true;
-    auto user = findUser(one), otherUser = findUser(other);
-    return user && otherUser && EqualSid(&*user, &*otherUser);
 }
 
 std::unique_ptr<SECURITY_DESCRIPTOR> makeSecurityAttributes(const SID_IDENTIFIER_AUTHORITY& authority) {

@@ -37,9 +37,8 @@ bool isElevated();
 // From domain\account or account@domain. An account alone gets the domain that the system finds it in.
 void splitUserName(std::string_view fullName, std::wstring& domain, std::wstring& account);
 
-// By a name as people type it, domain\user or the user alone.
-std::optional<SID> findUser(std::wstring name);
-bool isSameUser(const std::wstring& one, const std::wstring& other);
+// By domain\user, or the user alone.
+std::optional<SID> findUser(const std::wstring& name);
 
 // Lets only LocalSystem open a named object, given the NT authority. Null on a failure.
 std::unique_ptr<SECURITY_DESCRIPTOR> makeSecurityAttributes(const SID_IDENTIFIER_AUTHORITY& authority);

@@ -1,18 +1,14 @@
 #include "session/LoginController.h"
 
-#include <algorithm>
-#include <chrono>
+#include <utility>
 
 #include "common/ScopedHandle.h"
 #include "common/SystemError.h"
 #include "session/CtrlAltDel.h"
 #include "system/Commands.h"
-#include "system/HelperParams.h"
 #include "system/SessionProcesses.h"
-#include "system/SessionStore.h"
 #include "system/Sessions.h"
 #include "text/Base64.h"
-#include "text/Number.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
 
@@ -31,6 +27,9 @@ constexpr std::int64_t loadPeriodMs = 500;
 constexpr int mostLoadChecks = 5;
 constexpr int providerPatienceMs = 2000;
 constexpr std::int64_t providerCheckPeriodMs = 2000;
+constexpr DWORD lookMs = 200;
+constexpr int mostLooks = 25;
+
 DWORD consoleSession() {
     const auto session = WTSGetActiveConsoleSessionId();
     return GetLastError() == ERROR_APP_WRONG_OS ? 0 : session;
@@ -71,11 +70,6 @@ LoginController::~LoginController() {
 }
 
 void LoginController::onSessionControllerPickedUp() {
-    const auto state = common::util::getConsoleLogonState();
-    if (!_params.hasValue(param::WindowStationState)) {
-        _logger.info("storing station state: '%s'", toString(state));
-        _params.setValue(param::WindowStationState, std::to_string(static_cast<int>(state)));
-    }
     if (mayUseAutologon() && !_credentials.all().empty()) {
         useStoredCredentials();
     } else if (hasKeyCredentials()) {
@@ -85,9 +79,13 @@ void LoginController::onSessionControllerPickedUp() {
 
 void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
     switch (change) {
-        case SessionChangeEvent::Locked:
         case SessionChangeEvent::SignedOut:
-            // Without credentials there is nothing to wait for.
+        case SessionChangeEvent::EndSession:
+            // The desktop is gone that a technician has opened. The next one is its user's own.
+            _params.removeValue(param::WindowStationState);
+            [[fallthrough]];
+        case SessionChangeEvent::Locked:
+            // Without a key there is nothing to wait for.
             if (hasKeyCredentials()) startCheckingProvider();
             break;
         case SessionChangeEvent::Unlocked:
@@ -99,33 +97,86 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
     }
 }
 
-// -- Stored credentials
+// -- The screen
 
-// Whoever has just signed out, or gone to another session, has not left the computer to us. Nor has who keeps
-// the technician out.
+void LoginController::openScreen(std::function<bool()> enter, std::function<void()> onOpen) {
+    if (_isOver || _isOpening.exchange(true)) return;
+    if (!_params.hasValue(param::WindowStationState)) {
+        const auto state = common::util::getConsoleLogonState();
+        _logger.info("storing station state: '%s'", toString(state));
+        _params.setValue(param::WindowStationState, std::to_string(static_cast<int>(state)));
+    }
+    const auto open = [this, enter = std::move(enter)] {
+        const bool isDone = enter();
+        // The system takes its time. A session that ends meanwhile would find nothing to close.
+        for (int i = 0; isDone && i < mostLooks && isUserAway(common::util::getConsoleLogonState()); ++i)
+            Sleep(lookMs);
+        _isOpening = false;
+        return isDone;
+    };
+    _worker.run(open, [onOpen = std::move(onOpen)](bool isDone) {
+        if (isDone) onOpen();
+    });
+}
+
+void LoginController::onSessionControllerDone(const common::AttendedStopReason& reason) {
+    using Type = common::AttendedStopReasonType;
+    _logger.info("onSessioncontrollerDone");
+    if (!reason.cleanupNecessary && reason.type != Type::ForcedSessionTakeover)
+        return _logger.info("Reason is not a cleanup reason: %s", common::toString(reason.type));
+    _isOver = true;
+    for (const auto* const key : {domainKey, userKey, passwordKey, credentialsStoredKey})
+        _safeStore.removeValue(key);
+    const auto found = static_cast<StationState>(_params.getInt(param::WindowStationState, 0));
+    if (!isUserAway(found)) return _logger.info("No need to restore session state.");
+    _params.removeValue(param::WindowStationState);
+    // A sign-out would take the work of a customer who is there to end the session, and keep the technician
+    // who takes it over from signing in.
+    closeScreen(reason.type == Type::TechnicianClose ? found : StationState::Lock);
+}
+
+void LoginController::closeScreen(StationState state) {
+    using Event = ISessionController::AutologonEvent;
+    const bool isLock = state == StationState::Lock;
+    const auto close = [this, state, isLock] {
+        while (_isOpening) Sleep(lookMs);
+        if (common::util::getConsoleLogonState() == state) return false;
+        _logger.info(isLock ? "locking station" : "logout from station");
+        const auto command = common::util::makeToolsCommand(isLock ? L"-Lock" : L"-Logoff", {});
+        const bool isDone = !command.empty() && common::util::executeCommandInActiveSession(command);
+        _logger.debug("Original state %s was applied with %s.", toString(state),
+                      isDone ? "success" : "error");
+        return isDone;
+    };
+    _worker.run(close, [this, isLock](bool isDone) {
+        if (isDone) _session.autologon(isLock ? Event::StationLocked : Event::UserLoggedOff);
+    });
+}
+
+// -- A stored password
+
+// A user who has just signed out, or gone to another session, has not left the computer to a technician. Nor
+// has a customer who keeps the technician out.
 bool LoginController::mayUseAutologon() {
     if (!_rights.may(consent::Right::Control)) {
         _logger.info("No autologon against the customer's will");
         return false;
     }
-    if (!_params.hasValue(param::LogonSessionChangeEvent)) return true;
-    const auto last = static_cast<SessionChangeEvent>(_params.getInt(param::LogonSessionChangeEvent, 0));
+    const auto last = static_cast<SessionChangeEvent>(
+        _params.getInt(param::LogonSessionChangeEvent, static_cast<int>(SessionChangeEvent::None)));
     if (last != SessionChangeEvent::SignedOut && last != SessionChangeEvent::ChangeSession) return true;
     _logger.info("No need to use autologon, last session change: %s", common::toString(last));
     return false;
 }
 
-// Whoever has locked the computer finds nobody else signed in.
+// A user who has locked the computer finds nobody else signed in.
 std::optional<common::AutologonCredentials::Entry> LoginController::findCredentials() {
     const auto state = common::util::getConsoleLogonState();
     const auto active = common::wts::GetSessionDomainAndUserName(consoleSession());
     _logger.info("station state: '%s', active user: '%s'", toString(state), text::toUtf8(active).c_str());
     if (!isUserAway(state)) return {};
     for (const auto& stored : _credentials.all()) {
-        // They work from another computer, and would lose their desktop to the console.
-        if ((state == StationState::Lock && stored.user != active) ||
-            common::wts::IsAtRemoteDesktop(stored.user))
-            continue;
+        if (state == StationState::Lock && stored.user != active) continue;
         _logger.info("try to %s with user: '%s'", state == StationState::Lock ? "unlock" : "login",
                      text::toUtf8(stored.user).c_str());
         return stored;
@@ -183,100 +234,49 @@ void LoginController::injectStoredCredentials() {
             L" -Salt " + quoted(salt),
         {});
     if (command.empty()) return;
-    _worker.run([command] { return common::util::executeCommand(command); },
-                [this](bool isDone) {
-                    if (isDone) _session.autologon(ISessionController::AutologonEvent::CredentialsInjected);
-                });
+    openScreen([command] { return common::util::executeCommand(command); },
+               [this] { _session.autologon(ISessionController::AutologonEvent::CredentialsInjected); });
 }
 
-void LoginController::onSessionControllerDone(const common::AttendedStopReason& reason) {
-    _logger.info("onSessioncontrollerDone");
-    if (!canOpen()) return;
-    // Whoever takes the computer over finds neither a former technician's key nor a screen that he has
-    // opened.
-    const bool isTakenOver = reason.type == common::AttendedStopReasonType::ForcedSessionTakeover;
-    if (!reason.cleanupNecessary && !isTakenOver)
-        return _logger.info("Reason is not a cleanup reason: %s", common::toString(reason.type));
-    if (hasKeyCredentials()) forgetKeyCredentials();
-
-    const auto found = static_cast<StationState>(_params.getInt(param::WindowStationState, 0));
-    if (!isUserAway(found) || found == common::util::getConsoleLogonState())
-        return _logger.info("No need to restore session state.");
-    if (_params.hasValue(param::SessionEnded)) {
-        return _logger.warning("No need to restore session state: %s again, session was ended",
-                               toString(found));
-    }
-    _params.setBool(param::SessionEnded, true);
-    // A sign-out would end the agent under the session that is about to begin, and take the work of whoever
-    // has come to sit there.
-    restoreStation(isTakenOver || _hand.GetLastLocalTick() != 0 ? StationState::Lock : found);
-}
-
-void LoginController::restoreStation(StationState state) {
-    const bool isLock = state == StationState::Lock;
-    _logger.info(isLock ? "locking station" : "logout from station");
-    const auto restore = [this, state, isLock] {
-        const auto command = common::util::makeToolsCommand(isLock ? L"-Lock" : L"-Logoff", {});
-        const bool isDone = !command.empty() && common::util::executeCommandInActiveSession(command);
-        _logger.debug("Original state %s was applied with %s.", toString(state),
-                      isDone ? "success" : "error");
-        return isDone;
-    };
-    using Event = ISessionController::AutologonEvent;
-    _worker.run(restore, [this, isLock](bool) {
-        _session.autologon(isLock ? Event::StationLocked : Event::UserLoggedOff);
-    });
-}
-
-// -- A credential key
+// -- A key
 
 void LoginController::onSessionControllerCheckV4Credentials(const std::shared_ptr<EncryptedString>& key) {
-    // A colleague may help by the time that it has been tried.
-    _guesses.take([this, key, sender = _rights.technician()] { retrieveCredentials(key, sender); });
+    _guesses.take([this, key] { retrieveCredentials(key); });
 }
 
-void LoginController::retrieveCredentials(const std::shared_ptr<EncryptedString>& key,
-                                          const std::string& sender) {
+void LoginController::retrieveCredentials(const std::shared_ptr<EncryptedString>& key) {
     _logger.info("Retrieving V4 credentials...");
     const auto credentials = std::make_shared<SignIn>();
     _worker.run(
         [this, key, credentials] { return _passwordPrivacy.retrieveUserCredentials(*key, *credentials); },
-        [this, credentials, sender](bool isDone) {
+        [this, credentials](bool isDone) {
             if (!isDone) return _logger.error("Could not write V4 credentials to SafeStore");
             _guesses.forgive();
-            keepKeyCredentials(*credentials, sender);
+            keepKeyCredentials(*credentials);
             _logger.info("V4 credentials successfully retrieved");
             if (isLogonScreenShown()) startCheckingProvider();
         });
 }
 
 void LoginController::onSessionControllerInjectV4Credentials() {
-    if (!isKeyOfUse()) return _session.sendVDKV4AutoLoginUnavailable();
+    if (!hasKeyCredentials()) return _session.sendVDKV4AutoLoginUnavailable();
     const auto credentials = std::make_shared<SignIn>();
     credentials->domain = readKeyCredential(domainKey);
     credentials->user = readKeyCredential(userKey);
     credentials->password = readKeyCredential(passwordKey);
-    // They work from another computer, and would lose their desktop to the console.
-    if (common::wts::IsAtRemoteDesktop(credentials->domain + L'\\' + credentials->user))
-        return _session.sendVDKV4AutoLoginUnavailable();
     _logger.info("Initiating autologin through v4 credential provider");
-    _worker.run([this, credentials] { return _passwordPrivacy.logonUser(*credentials); }, [](bool) {});
+    openScreen([this, credentials] { return _passwordPrivacy.logonUser(*credentials); }, [] {});
 }
 
-void LoginController::keepKeyCredentials(const SignIn& credentials, const std::string& sender) {
+void LoginController::keepKeyCredentials(const SignIn& credentials) {
     _safeStore.setValue(domainKey, common::util::base64Encode(credentials.domain));
     _safeStore.setValue(userKey, common::util::base64Encode(credentials.user));
     _safeStore.setValue(passwordKey, common::util::base64Encode(credentials.password));
-    _safeStore.setValue(credentialsStoredKey, sender);
+    _safeStore.setValue(credentialsStoredKey, "1");
 }
 
 std::wstring LoginController::readKeyCredential(const char* key) const {
     return common::util::base64DecodeToWString(_safeStore.getValue(key));
-}
-
-void LoginController::forgetKeyCredentials() {
-    for (const auto* const key : {domainKey, userKey, passwordKey, credentialsStoredKey})
-        _safeStore.removeValue(key);
 }
 
 void LoginController::startCheckingProvider() {
@@ -307,19 +307,8 @@ bool LoginController::checkProvider() {
     return std::exchange(_isProviderAvailable, state == Available) != _isProviderAvailable;
 }
 
-// A colleague who takes over sends their own. Who is helped at a remote desktop has no business at the screen
-// of others.
-bool LoginController::isKeyOfUse() const {
-    if (!hasKeyCredentials() || _safeStore.getValue(credentialsStoredKey) != _rights.technician())
-        return false;
-    const auto user = readKeyCredential(domainKey) + L'\\' + readKeyCredential(userKey);
-    const helper::HelperParams params(_params);
-    // Technicians type names in many ways.
-    return !params.isSomebodyElses(user) || common::util::isSameUser(user, params.getWtsStartingUsername());
-}
-
 void LoginController::tellAvailability() {
-    if (!_isProviderAvailable || !isKeyOfUse() || !isLogonScreenShown()) return;
+    if (!_isProviderAvailable || !hasKeyCredentials() || !isLogonScreenShown()) return;
     _session.sendVDKV4AutoLoginAvailable(readKeyCredential(domainKey), readKeyCredential(userKey));
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <optional>
 #include <string>
@@ -10,7 +11,6 @@
 #include "common/params/Parameters.h"
 #include "common/tasks/ITaskScheduler.h"
 #include "consent/TechnicianRights.h"
-#include "screen/input/InputHook.h"
 #include "session/Guesses.h"
 #include "session/ISessionController.h"
 #include "session/PasswordPrivacy.h"
@@ -22,12 +22,11 @@ namespace solvane::service {
 
 // Lets the technician work on a computer that is locked, or where nobody is signed in. There are two ways:
 //
-// - The agent has stored the user's credentials. The tools program uses them when the session is picked up
-//   and puts the screen back after it.
-// - The technician's side sends a key to the credentials. They sign in when the technician asks for it, while
-//   the library that knows them is at the logon screen.
+// - A user has left their password with the agent. The tools program uses it when the session is picked up.
+// - The technician's side sends a key to a user's name and password. They sign in when the technician asks
+//   for it, while the library that knows them is at the logon screen.
 //
-// Lives on the main thread.
+// A screen that was opened so is closed again at the session's end. Lives on the main thread.
 class LoginController final : private ISessionControllerClient {
 public:
     // All must outlive the object.
@@ -36,7 +35,7 @@ public:
                     common::ITaskScheduler& scheduler);
     ~LoginController() override;
 
-    // Forgets the key and puts the screen back, unless the next process goes on with the session.
+    // Forgets the key and closes the screen, unless the next process goes on with the session.
     void onSessionControllerDone(const common::AttendedStopReason& reason) override;
 
 private:
@@ -49,23 +48,23 @@ private:
 
     void handleSessionChangeEvent(common::SessionChangeEvent change);
 
-    // With stored credentials.
+    // Has `enter` give a name and a password to the logon screen, and calls `onOpen` when that is open.
+    void openScreen(std::function<bool()> enter, std::function<void()> onOpen);
+    void closeScreen(StationState state);
+
+    // With a stored password.
     bool mayUseAutologon();
-    // Of whom the screen waits for.
+    // Of the user that the screen waits for.
     std::optional<common::AutologonCredentials::Entry> findCredentials();
     void useStoredCredentials();
     void injectWhenProviderIsReady();
     void injectStoredCredentials();
-    void restoreStation(StationState state);
-    bool canOpen() const { return hasKeyCredentials() || !_credentials.all().empty(); }
 
     // With a key.
-    bool isKeyOfUse() const;
     bool hasKeyCredentials() const { return _safeStore.hasValue("VDKV4CredentialsStored"); }
-    void retrieveCredentials(const std::shared_ptr<EncryptedString>& key, const std::string& sender);
-    void keepKeyCredentials(const SignIn& credentials, const std::string& sender);
+    void retrieveCredentials(const std::shared_ptr<EncryptedString>& key);
+    void keepKeyCredentials(const SignIn& credentials);
     std::wstring readKeyCredential(const char* key) const;
-    void forgetKeyCredentials();
     void startCheckingProvider();
     // Whether it has changed since the last time.
     bool checkProvider();
@@ -78,12 +77,12 @@ private:
     common::IParams& _params;
     common::Logger _logger{"LoginController"};
     const PasswordPrivacy _passwordPrivacy{_logger};
-    // Whoever touches mouse and keys here.
-    const CQDMTerminalInputHookHelper _hand{this};
     common::events::IEventBus::Connection _sessionChanges;
 
     // Once is enough, also when the session is picked up again.
     bool _hasUsedStoredCredentials = false;
+    std::atomic<bool> _isOpening = false;
+    bool _isOver = false;
     bool _isChecking = false;
     // Those of a former lock screen end by themselves.
     int _checks = 0;

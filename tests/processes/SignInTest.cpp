@@ -107,6 +107,19 @@ TEST_CASE("Stored credentials open the screen for a session, which leaves it as 
     CHECK(session.isRemoved());
 }
 
+TEST_CASE("A session that ends while its sign-in is under way leaves no open screen") {
+    const AwayCustomer session;
+    session.client.play("set credential-provider late");
+    session.restartSignedOut();
+    session.technician("pick-up 1 Anna");
+    // From the first step of it to the open screen.
+    std::this_thread::sleep_for(std::chrono::milliseconds(GENERATE(0, 700, 1200, 1600, 2400)));
+    session.technician("end 1");
+    CHECK(session.hasEnded());
+    CHECK(session.isRemoved());
+    CHECK(contains(session.client.play("sessions"), "logon screen"));
+}
+
 TEST_CASE("Who signs out during a session has not left it to stored credentials") {
     const AwayCustomer session;
     const auto& client = session.client;
@@ -171,12 +184,8 @@ TEST_CASE("With a key the technician signs in, and no password on the way lies a
     CHECK(keySearch.inMemoryOf(process) == "");
     client.play("lock");
     CHECK(session.says(R"("username": ")" + session.user + '"'));
-    // A colleague has no part in it.
+    // Also a colleague's who takes over.
     session.technician("hand-over 1 Eve");
-    session.technician("command 1 InjectVDKV4Credentials {}");
-    CHECK(client.waitForLog(service, "Sending v4 credentials unavailable", "srv"));
-    session.technician("hand-over 1 Anna");
-    CHECK(contains(client.play("sessions"), "locked"));
     session.technician("command 1 InjectVDKV4Credentials {}");
     CHECK(session.isScreen("active"));
     CHECK(session.says("Unlocked"));

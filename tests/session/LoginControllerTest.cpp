@@ -5,14 +5,8 @@
 #include <catch2/catch.hpp>
 
 #include "common/params/Parameters.h"
-#include "platform/machine/SessionChanges.h"
-#include "platform/state/Sessions.h"
 #include "session/TestSession.h"
-#include "support/Installation.h"
 #include "support/LogCapture.h"
-#include "system/HelperParams.h"
-#include "text/Base64.h"
-#include "text/Text.h"
 
 using namespace testsession;
 using Change = common::SessionChangeEvent;
@@ -42,7 +36,7 @@ struct AwayUser : TestSession {
 
 } // namespace
 
-TEST_CASE("A key serves the technician who has sent it, through every interruption of the session") {
+TEST_CASE("A key serves through every interruption of the session, and goes with it") {
     constexpr struct {
         StopType reason;
         bool isKept;
@@ -91,42 +85,24 @@ TEST_CASE("A stored sign-in is used once, and not where somebody has just signed
     }
 }
 
-TEST_CASE("A screen that a technician has found locked is locked again after the session, once") {
+TEST_CASE("A locked screen that a technician has opened is locked again after the session, once") {
     AwayUser test;
-    test.safeStore->setValue("VDKV4CredentialsStored", "1");
     test.values.setValue(param::WindowStationState, "2");
     test.start();
     const auto isLockedAfter = [&](StopType reason) {
         const auto former = test.log.find("locking station").size();
-        test.safeStore->setValue("VDKV4CredentialsStored", "1");
         test.session->notify(&Client::onSessionControllerDone, common::AttendedStopReason(reason));
+        // It goes on beside the main thread.
+        test.start();
         return test.log.find("locking station").size() > former;
     };
     CHECK_FALSE(isLockedAfter(StopType::RcFailed));
     CHECK(isLockedAfter(StopType::TechnicianClose));
     CHECK_FALSE(isLockedAfter(StopType::TechnicianClose));
-}
-
-TEST_CASE("A client that was begun in a remote desktop signs in nobody but its own user") {
-    AwayUser test;
-    REQUIRE(platform::signOut(platform::consoleSession()->id));
-    const auto domain = platform::putAccount(L"carl", false).domain;
-    test.values.setValue(param::WtsStartingUsername, text::toUtf8(domain) + "\\carl");
-    const auto mode =
-        GENERATE(helper::HelperParams::RdpMode::RemoteDesktop, helper::HelperParams::RdpMode::Console);
-    helper::HelperParams(test.values).setWtsRdpMode(mode);
-    test.start();
-    test.safeStore->setValue("VDKV4Domain", common::util::base64Encode(domain));
-    test.safeStore->setValue("VDKV4CredentialsStored", test.rights->technician());
-    const auto isSignedIn = [&](const wchar_t* user) {
-        const auto former = test.log.find("Initiating autologin").size();
-        test.safeStore->setValue("VDKV4Username", common::util::base64Encode(user));
-        test.session->notify(&Client::onSessionControllerInjectV4Credentials);
-        return test.log.find("Initiating autologin").size() > former;
-    };
-    CHECK(isSignedIn(L"ben") == (mode == helper::HelperParams::RdpMode::Console));
-    // Technicians type names in many ways.
-    CHECK(isSignedIn(GENERATE(L"carl", L"Carl")));
+    // The next desktop is its user's own.
+    test.values.setValue(param::WindowStationState, "2");
+    test.happens(Change::SignedOut);
+    CHECK_FALSE(isLockedAfter(StopType::TechnicianClose));
 }
 
 TEST_CASE("Who knows one password waits as long as others when they guess the next one") {

@@ -181,16 +181,3 @@ TEST_CASE("A user name is split at what it has, or completed by the system") {
         CHECK(account == expected.account);
     }
 }
-
-TEST_CASE("A user is the same one, however somebody types the name") {
-    const TestMachine machine;
-    const auto user = platform::accounts().front();
-    const auto other = platform::putAccount(L"Bertha", false);
-    const auto name = user.domain + L'\\' + user.name;
-    for (const auto& typed : {name, user.name, L".\\" + user.name, L'\\' + user.name}) {
-        CHECK(util::isSameUser(typed, name));
-        CHECK_FALSE(util::isSameUser(typed, other.domain + L'\\' + other.name));
-    }
-    CHECK(util::isSameUser(L"bertha", L"BERTHA"));
-    CHECK_FALSE(util::isSameUser(L"nobody-here", L""));
-}
