@@ -4,6 +4,8 @@
 #include "common/params/Parameters.h"
 #include "system/Commands.h"
 #include "system/Services.h"
+#include "system/SessionProcesses.h"
+#include "system/Users.h"
 #include "text/Text.h"
 
 namespace solvane::service {
@@ -14,6 +16,13 @@ void askService(const common::IParams& params) {
     using namespace common::serviceutils;
     ServiceMessageSender(text::toWide(params.getValue(param::ServiceName)),
                          static_cast<int>(CustomControl::SendCtrlAltDel));
+}
+
+// The lock screen is drawn by the same program.
+bool isPageOpen() {
+    return common::wts::FindProcessInSession(WTSGetActiveConsoleSessionId(), L"LogonUI.exe") !=
+               common::wts::noProcess &&
+           !common::util::isUserAway(common::util::getConsoleLogonState());
 }
 
 } // namespace
@@ -32,6 +41,25 @@ bool injectCtrlAltDel(const common::IParams& params, bool isInActiveSession) {
     logger.warning("Primary CtrlAltDel injection failed, calling fallback!");
     askService(params);
     return false;
+}
+
+void CtrlAltDelPage::open() {
+    if (std::exchange(_isOpen, true)) return;
+    _worker.queue().push(
+        [this] {
+            _worker.run([this] { return injectCtrlAltDel(_params, true); }, [this](bool) { waitForEnd(); });
+        },
+        _cover.timeUntilNextMs());
+}
+
+void CtrlAltDelPage::waitForEnd() {
+    constexpr std::int64_t lookMs = 500;
+    _worker.queue().push(
+        [this](bool& runAgain, std::uint32_t) {
+            runAgain = _isOpen = isPageOpen();
+            if (!_isOpen) _cover.onGone();
+        },
+        lookMs);
 }
 
 } // namespace solvane::service

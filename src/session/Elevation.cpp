@@ -78,8 +78,11 @@ void Elevation::onSessionControllerServiceModeRequest(const std::string& user, c
         return;
     }
     _isUnderWay = true;
-    if (password.empty()) return switchToServiceModeWithUserCredential(credentials);
-    _guesses.take([this, credentials] { switchToServiceModeWithUserCredential(credentials); });
+    const auto begin = [this, credentials] {
+        _taskQueue->push([this, credentials] { switchToServiceModeWithUserCredential(credentials); },
+                         _prompt.timeUntilNextMs());
+    };
+    password.empty() ? begin() : _guesses.take(begin);
 }
 
 void Elevation::switchToServiceModeWithUserCredential(std::shared_ptr<Credentials> given) {
@@ -169,10 +172,6 @@ Elevation::Start Elevation::elevateOverNetwork(const Credentials& credentials) {
 Elevation::Start Elevation::startSecondaryServiceProcess(const Credentials& credentials,
                                                          const Outcomes& outcomes) {
     common::Logger logger("startSecondaryServiceProcess");
-    if (isUacEnabled() && common::util::isUserAway(common::util::getConsoleLogonState())) {
-        logger.info("Nobody is there to read the prompt");
-        return {};
-    }
     logger.info("Start secondary service process");
     const auto program = common::util::getModulePath();
     const auto folder = text::toWide(common::util::getCurrentDirectory().string());
@@ -196,13 +195,10 @@ Elevation::Start Elevation::startSecondaryServiceProcess(const Credentials& cred
                                                program, start, process)
                 : common::util::startProgram(program, start, process);
     if (!isCreated) {
-        const auto error = GetLastError();
         logger.error(hasUser ? "Starting secondary service process with logon failed with errorcode (%d)"
                              : "Starting secondary service process failed with errorcode (%d)",
-                     error);
+                     GetLastError());
         _logger.info("%s", outcomes.failed);
-        if (error == ERROR_LOGON_FAILURE)
-            return {nullptr, nullptr, CredentialsNeeded{CredentialsReason::WrongCredentials}};
         return {};
     }
     logger.info("Create Process succeeded!");
@@ -223,6 +219,7 @@ void Elevation::onStarted(Start start) {
 
 void Elevation::onLauncherEnded() {
     const auto start = std::exchange(_start, {});
+    _prompt.onGone();
     DWORD exitCode = 0xFFFFFFFF;
     GetExitCodeProcess(start.launcher->get(), &exitCode);
     _logger.debug("Secondary service exited with exit code: %d, calling callback", exitCode);

@@ -13,6 +13,7 @@
 #include "consent/TechnicianRights.h"
 #include "session/Guesses.h"
 #include "session/ISessionController.h"
+#include "session/ScreenCover.h"
 #include "system/ProcessEnd.h"
 
 namespace solvane::service {
@@ -79,6 +80,7 @@ private:
     Guesses _guesses{_params, *_taskQueue};
     std::future<void> _worker;
     bool _isUnderWay = false;
+    ScreenCover _prompt;
     Start _start;
     common::util::ProcessEnd _launcherEnd;
 };

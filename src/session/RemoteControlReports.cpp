@@ -1,7 +1,6 @@
 // What the remote control tells its session.
 
 #include "common/params/Parameters.h"
-#include "session/CtrlAltDel.h"
 #include "session/ServiceApplication.h"
 
 namespace solvane::service {
@@ -10,8 +9,6 @@ using helper::ApplicationType;
 using namespace interprocess::ipcmessages;
 
 namespace {
-
-using namespace std::chrono_literals;
 
 // From here on restarting has proved to be no help.
 constexpr int uselessRestarts = 10;
@@ -34,12 +31,9 @@ void ServiceApplication::addRemoteControlReports() {
         _session.customerControllingAction(action.inProgress);
     });
     _messages.on<CtrlAltDelRequest>(remoteControl, [this](const CtrlAltDelRequest&) {
-        if (!_params.getBool(param::Service, false)) {
+        if (!_params.getBool(param::Service, false))
             return _logger.warning("Got CtrlAltDel request while not in service mode!");
-        }
-        // It takes a program's whole life. Once more, while that lasts, would be the same.
-        if (_ctrlAltDel.valid() && _ctrlAltDel.wait_for(0s) != std::future_status::ready) return;
-        _ctrlAltDel = std::async(std::launch::async, injectCtrlAltDel, std::cref(_params), true);
+        _ctrlAltDel.open();
     });
     _messages.on<ScreenBlankingResult>(remoteControl, [this](const ScreenBlankingResult& result) {
         _session.sendScreenBlankingResult(result.blanked);

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <chrono>
-#include <future>
 #include <memory>
 
 #include "application/Application.h"
@@ -13,6 +12,7 @@
 #include "remote-control/IRCApplication.h"
 #include "session/ClientDesktop.h"
 #include "session/CrashCollector.h"
+#include "session/CtrlAltDel.h"
 #include "session/CustomersWindows.h"
 #include "session/Diagnostics.h"
 #include "session/DirectFoundationLogSender.h"
@@ -130,7 +130,7 @@ private:
     UiController _uiController;
     Diagnostics _diagnostics;
     Elevation _elevation;
-    std::future<bool> _ctrlAltDel;
+    CtrlAltDelPage _ctrlAltDel;
     SystemInfo _systemInfo;
     RebootController _rebootController;
     LoginController _loginController;

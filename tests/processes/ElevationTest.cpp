@@ -111,8 +111,11 @@ TEST_CASE("The customer lets the technician have an administrator's rights, and 
     session.client.play("consent decline");
     CHECK(session.says(R"("customer_declined": 1)"));
 
+    // The customer has five seconds for "Pause" and "End".
+    const auto declined = std::chrono::steady_clock::now();
     session.ask();
     REQUIRE(session.isPrompted());
+    CHECK(std::chrono::steady_clock::now() - declined > std::chrono::seconds(4));
     // A second prompt would be one too many.
     session.ask();
     session.client.play("consent accept");
@@ -123,17 +126,6 @@ TEST_CASE("The customer lets the technician have an administrator's rights, and 
     session.technician("end 1");
     CHECK(session.hasEnded());
     CHECK(session.isRemoved());
-}
-
-TEST_CASE("Nobody is asked for rights behind a locked screen, and finds no prompt on coming back") {
-    const HelpedCustomer session;
-    session.client.play("lock");
-    session.ask();
-    CHECK(session.says(R"("customer_declined": 0)"));
-    CHECK_FALSE(contains(session.client.play("consent"), "May "));
-    session.client.play("unlock");
-    session.ask();
-    CHECK(session.isPrompted());
 }
 
 TEST_CASE("With an administrator's rights, nobody is let in whom the customer has refused before") {
