@@ -27,8 +27,6 @@ public:
     void setRebooted(bool value) override { _params.setBool(param::Rebooted, value); }
     std::string installationId() const override { return _params.getValue(param::InstallationId); }
     std::string chatUrl() const override { return _params.getValue(param::ChatUrl); }
-    // In the windows.
-    bool hasChat() const { return _params.getBool(param::ChatEnabled, false); }
     std::string pinCode() const override { return _params.getValue(param::PinCode); }
 
 private:

@@ -1,16 +1,11 @@
 #include "session/RebootController.h"
 
-#include <cstdint>
-#include <filesystem>
 #include <iterator>
 
-#include "common/Folders.h"
-#include "common/OwnFile.h"
 #include "common/ScopedHandle.h"
 #include "common/events/SessionChangeEvent.h"
 #include "common/logging/Masking.h"
 #include "interprocess/IpcMessage.h"
-#include "system/Users.h"
 #include "text/Url.h"
 #include "windows.h"
 
@@ -21,9 +16,6 @@ using interprocess::ipcmessages::FatalError;
 using interprocess::ipcmessages::OpenUrlRequest;
 
 namespace {
-
-// As long as somebody may take from a restart to their desktop, with "Pause" and "End" on it.
-constexpr std::uint64_t longestSignInMs = 120'000;
 
 const char* modeName(int mode) {
     constexpr const char* names[] = {"Normal", "Force", "Safe"};
@@ -38,12 +30,6 @@ bool enableShutdownPrivilege() {
            LookupPrivilegeValueW(nullptr, L"SeShutdownPrivilege", &privileges.Privileges[0].Luid) &&
            AdjustTokenPrivileges(token.get(), FALSE, &privileges, sizeof(privileges), nullptr, nullptr) &&
            GetLastError() == ERROR_SUCCESS;
-}
-
-// A technician has restarted this computer, in this session or before. It can stay: after any other start,
-// too, people want their two minutes.
-std::filesystem::path markOfRestart() {
-    return common::util::getServiceFolder() / "restarted";
 }
 
 } // namespace
@@ -66,32 +52,21 @@ RebootController::~RebootController() {
     _ipcController.removeObserver(this);
 }
 
-// The session only ends for a restart that is allowed.
+// The session only ends for a restart that is allowed. Otherwise the technician reads why nothing happens.
 void RebootController::onSessionControllerRebootRequest(int mode) {
     _logger.info("reboot request received, mode: %s", modeName(mode));
-    std::error_code unknown;
-    if (GetTickCount64() < longestSignInMs &&
-        (std::filesystem::exists(markOfRestart(), unknown) ||
-         common::util::isUserAway(common::util::getConsoleLogonState())))
-        return refuse("The computer has just started. Leave people two minutes to sign in.");
-    if (!enableShutdownPrivilege()) {
-        _logger.error("GenerateAccessForReboot failed: GetLastError() = %d", GetLastError());
-        _logger.error("InitiateReboot failed!");
-        return refuse("The customer has no right to restart this computer.");
-    }
-    _session.stopSession(common::AttendedStopReasonType::AgentRebootRequest);
-}
-
-void RebootController::refuse(const char* reason) {
-    _logger.warning("This is refused: %s", reason);
+    if (enableShutdownPrivilege())
+        return _session.stopSession(common::AttendedStopReasonType::AgentRebootRequest);
+    _logger.error("GenerateAccessForReboot failed: GetLastError() = %d", GetLastError());
+    _logger.error("InitiateReboot failed!");
     // The one type that says nothing of the picture.
     _session.reportFatalError({FatalError::Type::EventBlockSenderFailure, FatalError::Component::Unknown,
-                               FatalError::RequiredAction::Nothing, reason});
+                               FatalError::RequiredAction::Nothing,
+                               "The customer has no right to restart this computer."});
 }
 
 bool RebootController::reboot() {
     _logger.info("reboot request");
-    common::appendToOwnFile(markOfRestart(), {});
     // The system may end this process at once.
     _params.setRebooted(true);
     if (!InitiateSystemShutdownExW(nullptr, nullptr, 0, FALSE, TRUE, SHTDN_REASON_MAJOR_LEGACY_API)) {
@@ -119,13 +94,11 @@ void RebootController::onIpcClientConnected(const std::string& name) {
     if (_isConnected && helper::toApplicationType(name) == ApplicationType::AttendedUi) openChatPage();
 }
 
-// The user interface opens it, as the signed-in user. While nobody is signed in there is none, and the page
-// waits. What is on it may be for another user than who is there.
+// The windows open it, as the signed-in user. While nobody is signed in there are none, and the page waits.
+// What is on it is only for the user who has started the client.
 void RebootController::openChatPage() {
     const auto url = _params.chatUrl();
     if (!_params.isRebooted() || url.empty() || !_starter.isStarter(_rights.customer())) return;
-    // The address is the customer's key to the session, and whoever helps sees the screen.
-    if (_params.hasChat()) return _params.setRebooted(false);
     const auto shown = common::maskUrl(url);
     if (!common::util::opensInBrowser(url)) {
         _logger.warning("'%s' is no web address and stays closed", shown.c_str());

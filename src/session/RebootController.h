@@ -12,8 +12,8 @@
 
 namespace solvane::service {
 
-// Restarts the computer for the technician. Afterwards, whoever has restarted it, it brings a customer who
-// has no chat in the windows back to the page with it.
+// Restarts the computer for the technician. After a restart, also the customer's own, it brings the customer
+// back to the page with the chat, where the servers have named one.
 class RebootController final : private ISessionControllerClient, private interprocess::IIpcControllerClient {
 public:
     // All must outlive the object.
@@ -34,8 +34,6 @@ private:
     // IIpcControllerClient
     void onIpcClientConnected(const std::string& name) override;
 
-    // So that the technician knows why nothing happens.
-    void refuse(const char* reason);
     void openChatPage();
 
     interprocess::IIpcController& _ipcController;
