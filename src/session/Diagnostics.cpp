@@ -26,6 +26,10 @@ namespace {
 
 constexpr std::string_view prefix = "/diag ";
 
+// They answer whatever the customer has said.
+constexpr std::string_view onlyTelling[] = {"?",    "get_applet_version", "get_log_level", "get_param",
+                                            "help", "list_params"};
+
 // With a plus sign too.
 std::optional<std::int32_t> toInt(std::string_view text) {
     if (text.size() > 1 && text.front() == '+' && text[1] != '-') text.remove_prefix(1);
@@ -78,7 +82,9 @@ void Diagnostics::onSessionControllerChatMessage(const std::string& text, bool h
     for (const auto* const commands : {&_listed, &_unlisted, &_crashes}) {
         const auto command = commands->find(arguments[0]);
         if (command == commands->end()) continue;
-        const bool isAllowed = _rights.may(consent::Right::Change);
+        const bool isAllowed =
+            _rights.may(consent::Right::Change) ||
+            std::find(std::begin(onlyTelling), std::end(onlyTelling), arguments[0]) != std::end(onlyTelling);
         if (isAllowed && (commands != &_crashes || isCrashDue())) return command->second(arguments);
         const std::string why =
             isAllowed ? "one crash a minute is enough" : "the customer does not allow it now";

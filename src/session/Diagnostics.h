@@ -62,9 +62,8 @@ private:
     const RemoteControlRouter _toRemoteControl;
     common::Logger _logger{"Diagnostics"};
     std::optional<std::int32_t> _formerLogLevel;
-    // "help" shows the first. The others have something fail, so they take the right that ends with each
-    // question too. The last ones have a process crash, and whoever does so all the time would keep the
-    // customer from their buttons.
+    // "help" shows the first. The last ones have a process crash, and take "Pause" and "End" from the
+    // customer for a moment.
     Commands _listed, _unlisted, _crashes;
 };
 

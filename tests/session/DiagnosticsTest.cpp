@@ -108,6 +108,19 @@ TEST_CASE("The technician's commands are answered in the chat") {
         CHECK(test.count<DiagCommand>() == 1);
     }
 
+    // Against the customer's word, it tells and changes nothing.
+    test.rights->set(consent::Obstacle::Paused, true);
+    CHECK(test.type("/diag help").size() == 9);
+    CHECK(test.type("/diag get_param Lang") == std::vector<std::string>{"get_param Lang == de"});
+    for (const std::string change :
+         {"set_param Lang fr", "set_log_level 2", "logupload", "media_fatal_error"}) {
+        const auto answer = test.type("/diag " + change);
+        REQUIRE(answer.size() == 1);
+        CHECK(answer.front().find("refused, the customer does not allow it now") != std::string::npos);
+    }
+    CHECK(test.type("/diag get_param Lang") == std::vector<std::string>{"get_param Lang == de"});
+    test.rights->resume();
+
     // What was typed before is history.
     test.disconnect();
     test.connect();
