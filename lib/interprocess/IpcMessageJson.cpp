@@ -17,7 +17,7 @@ JSON_RECORD(ProxyPasswordRequest, description, from)
 JSON_RECORD(ProxyPasswordResponse, from, username, password, cancelled, description)
 JSON_RECORD(UnattendedPermissionRequest, agentName, questionId)
 JSON_RECORD(UnattendedPermissionResponse, decline, timeout, questionId)
-JSON_RECORD(RemoteControlPermissionRequest, agentName, questionId)
+JSON_RECORD(RemoteControlPermissionRequest, agentName, questionId, isSilenceNo)
 JSON_RECORD(RemoteControlPermissionResponse, decline, timeout, questionId)
 JSON_RECORD(StartRemoteControlRequest, permissionsGranted)
 JSON_RECORD(StartRemoteControlResponse, res)
@@ -78,7 +78,7 @@ JSON_RECORD(FileTransferCancelled, fileGuid)
 JSON_RECORD(FileTransferDownload, fileGuid, path, mayReplace, isAutomatic)
 JSON_RECORD(ConnectionStateChanged, state)
 JSON_RECORD(QuestionsOnScreen, areOpen)
-JSON_RECORD(TechnicianAccess, isThere, seesScreen, isPaused, isRefused, technician)
+JSON_RECORD(TechnicianAccess, isThere, seesScreen, isRefused, technician)
 
 } // namespace interprocess::ipcmessages
 

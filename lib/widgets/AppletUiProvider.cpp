@@ -197,11 +197,10 @@ void AppletUiProvider::showUnattendedPermissionDialog(const std::string& agentNa
     later([=] { open(new UnattendedPermissionDialog(agentName, onResult, _bottomBar.get())); });
 }
 
-void AppletUiProvider::showRemoteControlPermissionDialog(const std::string& agentName,
+void AppletUiProvider::showRemoteControlPermissionDialog(const std::string& agentName, bool isSilenceNo,
                                                          std::function<void(bool, bool)> onResult) {
-    later([=] {
-        open(new RemoteControlPermissionDialog(agentName, _access.isRefused, onResult, _bottomBar.get()));
-    });
+    later(
+        [=] { open(new RemoteControlPermissionDialog(agentName, isSilenceNo, onResult, _bottomBar.get())); });
 }
 
 void AppletUiProvider::showFileBrowserPermissionDialog(const std::string& agentName,
@@ -269,7 +268,7 @@ void AppletUiProvider::openUrl(const std::string& url) {
         qCWarning(category, "Only web addresses are opened.");
         return;
     }
-    if (_access.isPaused || _waitingPages.size() >= mostWaitingPages) return;
+    if (_access.isRefused || _waitingPages.size() >= mostWaitingPages) return;
     _waitingPages.push_back(address);
     later([this] { showNextPage(); });
 }
@@ -285,7 +284,7 @@ void AppletUiProvider::showNextPage() {
 
 void AppletUiProvider::showAccess(const TechnicianAccess& access) {
     if (_access.isThere && !access.isThere) {
-        if (!_access.isPaused) _departure.start();
+        if (!_access.isRefused) _departure.start();
         // Nobody could pause them now.
         _waitingPages.clear();
     }
@@ -301,9 +300,9 @@ void AppletUiProvider::showMonitors(const DisplayChanged& change) {
 // A technician can look for less than a moment. The frame stays until somebody can have seen it, but not
 // where the customer has paused.
 void AppletUiProvider::showFrames() {
-    const auto seen = _access.seesScreen && !_access.isPaused ? _monitors : decltype(_monitors)();
+    const auto seen = _access.seesScreen && !_access.isRefused ? _monitors : decltype(_monitors)();
     if (std::exchange(_seen, seen) != seen) _framesRest.start();
-    if (_access.isPaused || !_framesRest.isActive()) _framed.clear();
+    if (_access.isRefused || !_framesRest.isActive()) _framed.clear();
     for (const auto& [id, place] : seen) _framed[id] = place;
     _frames.updateScreenRects(_framed);
 }
@@ -316,16 +315,16 @@ void AppletUiProvider::setPauseHandler(std::function<void(bool)> handler) {
 void AppletUiProvider::togglePause() {
     // Who presses twice to make sure has not taken it back.
     if (_pause.isActive()) return;
-    _access.isPaused = !_access.isPaused;
-    if (_access.isPaused) _pause.start();
-    if (_onPause) _onPause(_access.isPaused);
+    _access.isRefused = !_access.isRefused;
+    if (_access.isRefused) _pause.start();
+    if (_onPause) _onPause(_access.isRefused);
     show();
 }
 
 // At once, and not in its turn: the way to a pause is seen here, too.
 void AppletUiProvider::show() {
     createWindows();
-    if (_access.isPaused) _waitingPages.clear();
+    if (_access.isRefused) _waitingPages.clear();
     auto access = _access;
     access.isThere |= _departure.isActive();
     _mainWindow->showAccess(access);

@@ -31,7 +31,7 @@ public:
                                     ProxyCredentialsDialog::ResultHandler onResult) override;
     void showUnattendedPermissionDialog(const std::string& agentName,
                                         std::function<void(bool, bool)> onResult) override;
-    void showRemoteControlPermissionDialog(const std::string& agentName,
+    void showRemoteControlPermissionDialog(const std::string& agentName, bool isSilenceNo,
                                            std::function<void(bool, bool)> onResult) override;
     void showFileBrowserPermissionDialog(const std::string& agentName,
                                          std::function<void(bool, bool)> onResult) override;

@@ -33,7 +33,8 @@ public:
     virtual void showUnattendedPermissionDialog(
         const std::string& agentName, std::function<void(bool allowed, bool timedOut)> onResult) = 0;
     virtual void showRemoteControlPermissionDialog(
-        const std::string& agentName, std::function<void(bool allowed, bool timedOut)> onResult) = 0;
+        const std::string& agentName, bool isSilenceNo,
+        std::function<void(bool allowed, bool timedOut)> onResult) = 0;
     virtual void showFileBrowserPermissionDialog(
         const std::string& agentName, std::function<void(bool allowed, bool timedOut)> onResult) = 0;
     // Who closes this one has not answered: any program can.

@@ -29,7 +29,7 @@ void CustomersWord::forgetAll() {
 }
 
 std::filesystem::path CustomersWord::fileOf(No no) const {
-    static constexpr const char* names[] = {"customer-declined", "customer-paused", "customer-ended"};
+    static constexpr const char* names[] = {"customer-refused", "customer-ended"};
     return _folder / names[static_cast<int>(no)];
 }
 
@@ -43,11 +43,6 @@ void CustomersWord::add(No no) const {
 void CustomersWord::takeBack(No no) const {
     std::error_code missing;
     std::filesystem::remove(fileOf(no), missing);
-}
-
-void CustomersWord::answer(bool isYes, bool isSilence) const {
-    isYes ? takeBack(No::Declined) : add(No::Declined);
-    if (isYes && !isSilence) takeBack(No::Paused);
 }
 
 CustomersWord::Times CustomersWord::said() const {

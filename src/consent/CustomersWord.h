@@ -10,9 +10,10 @@
 
 namespace consent {
 
-// What the customer says against the technician. It counts from that moment on, whatever crashes then.
-enum class No { Declined, Paused, Ended };
-inline constexpr std::array allNoes{No::Declined, No::Paused, No::Ended};
+// What the customer says against the technician: that nobody may help, by "Not now" or "Pause Sharing", or
+// that the session is over. It counts from that moment on, whatever crashes then.
+enum class No { Refused, Ended };
+inline constexpr std::array allNoes{No::Refused, No::Ended};
 
 // Each no is a file in the folder of a user's windows, which write it before they tell anybody, and take it
 // back with the yes that follows. The main process only looks there.
@@ -31,9 +32,8 @@ public:
 
     void add(No no) const;
     void takeBack(No no) const;
-    // To whether a technician may help. A yes that somebody has said is one to everything said before, be it
-    // "Let's start" or "Resume Sharing". Silence ends no pause.
-    void answer(bool isYes, bool isSilence) const;
+    // Whether a technician may help. The latest answer counts.
+    void answer(bool isYes) const { isYes ? takeBack(No::Refused) : add(No::Refused); }
     bool stands(No no) const { return said()[static_cast<std::size_t>(no)].has_value(); }
     // Whose folder it is can keep it from answering: then nothing is said.
     Times said() const;

@@ -8,24 +8,31 @@
 namespace consent {
 namespace {
 
-constexpr char wordKey[] = "CustomersWord", askerKey[] = "Asker";
-// With a technician's name.
-const std::string refusedKey = "Refused ";
+constexpr char wordKey[] = "CustomersWord", askerKey[] = "Asker", hasRefusedKey[] = "HasRefused";
 
 constexpr Obstacle obstacleOf(No no) {
-    return no == No::Declined ? Obstacle::Declined : no == No::Paused ? Obstacle::Paused : Obstacle::Ended;
+    return no == No::Refused ? Obstacle::Refused : Obstacle::Ended;
+}
+
+// A technician without a name is somebody, too.
+std::string nameOf(const std::string& technician) {
+    return technician.empty() ? "?" : technician;
 }
 
 } // namespace
 
 TechnicianRights::TechnicianRights(common::ISafeStore& store, bool hasCustomer,
                                    std::function<CustomersWord()> word)
-    : _store(store), _hasCustomer(hasCustomer), _word(std::move(word)) {
+    : _store(store),
+      _hasCustomer(hasCustomer),
+      _word(std::move(word)),
+      _asker(store.getValue(askerKey)),
+      _hasRefused(store.hasValue(hasRefusedKey)) {
     constexpr auto known = customersWord | bit(Obstacle::OnlyLooks) | bit(Obstacle::FilesNotAllowed);
     _obstacles = (~0U & ~known) | closedFiles() |
                  (text::toNumber<Obstacles>(store.getValue(wordKey)).value_or(0) & customersWord);
-    // Nobody knows any more whom the customer has refused.
-    if (store.hasValue(common::SessionStore::lostKey)) _obstacles |= bit(Obstacle::Declined);
+    // Nobody knows any more whether the customer has said no.
+    if (store.hasValue(common::SessionStore::lostKey)) _obstacles |= bit(Obstacle::Refused);
     heed();
 }
 
@@ -53,6 +60,8 @@ void TechnicianRights::change(Obstacles obstacles) {
     if (former == obstacles) return;
     if ((former ^ obstacles) & customersWord)
         _store.setValue(wordKey, std::to_string(obstacles & customersWord));
+    if ((former | obstacles) & bit(Obstacle::Refused) && !std::exchange(_hasRefused, true))
+        _store.setValue(hasRefusedKey, "1");
     _changed();
 }
 
@@ -61,26 +70,27 @@ void TechnicianRights::set(Obstacle obstacle, bool stands) {
 }
 
 void TechnicianRights::ask(const std::string& technician) {
-    _store.setValue(askerKey, technician);
+    setAsker(nameOf(technician));
     change(_obstacles | bit(Obstacle::Asked) | closedFiles());
 }
 
-std::string TechnicianRights::asker() const {
-    return _store.getValue(askerKey);
-}
-
 void TechnicianRights::answer(bool isYes) {
-    if (isYes)
-        _store.removeValue(refusedKey + asker());
-    else
-        _store.setValue(refusedKey + asker(), "1");
-    const auto others = _obstacles & ~(bit(Obstacle::Asked) | bit(Obstacle::Declined));
-    change(isYes ? others : others | bit(Obstacle::Declined));
+    if (!stands(Obstacle::Asked) && !_technician.empty()) setAsker(_technician);
+    // The windows have taken the former no back before they say yes: one that lies there is a later one.
+    isYes ? heed(_obstacles & ~bit(Obstacle::Refused)) : set(Obstacle::Refused, true);
 }
 
-void TechnicianRights::resume() {
-    _store.removeValue(refusedKey + _technician);
-    heed(_obstacles & ~(bit(Obstacle::Declined) | bit(Obstacle::Paused)));
+void TechnicianRights::setAsker(const std::string& technician) {
+    if (std::exchange(_asker, technician) != technician) _store.setValue(askerKey, technician);
+}
+
+void TechnicianRights::comeBack() {
+    if (!(_obstacles & bit(Obstacle::Asked))) setAsker(_technician);
+}
+
+bool TechnicianRights::isStranger() const {
+    const bool isKnown = _asker.empty() || _asker == _technician;
+    return !isKnown && (_hasRefused || (_obstacles & bit(Obstacle::Asked)));
 }
 
 void TechnicianRights::heed(Obstacles obstacles) {
@@ -97,12 +107,9 @@ void TechnicianRights::setCustomer(const std::string& user) {
     _changed();
 }
 
-void TechnicianRights::setTechnician(const std::string& givenName) {
-    const std::string name = givenName.empty() ? unnamed : givenName;
-    if (std::exchange(_technician, name) == name) return;
-    // The yes was for a colleague.
-    const bool isRefused = _store.hasValue(refusedKey + name);
-    change(_obstacles | closedFiles() | (isRefused ? bit(Obstacle::Declined) : 0));
+void TechnicianRights::setTechnician(const std::string& name) {
+    if (std::exchange(_technician, nameOf(name)) == nameOf(name)) return;
+    change(_obstacles | closedFiles());
     _changed();
 }
 

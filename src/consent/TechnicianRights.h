@@ -27,8 +27,7 @@ enum class Right {
 enum class Obstacle {
     // The customer's word, which the next process finds in the session's store. Kept by its number.
     Asked,
-    Declined,
-    Paused,
+    Refused,
     Ended,
     // Nobody has picked the session up, or it is on hold.
     NobodyHelps,
@@ -47,36 +46,40 @@ enum class Obstacle {
 // the main thread.
 class TechnicianRights {
 public:
-    // A technician without a name is somebody, too.
-    static constexpr char unnamed[] = "?";
-
     // The store must outlive the object. Where nobody has to sit, the files need no answer.
     TechnicianRights(common::ISafeStore& store, bool hasCustomer,
                      std::function<CustomersWord()> word = CustomersWord::ofWhoIsThere);
 
-    bool may(Right right) const { return (_obstacles & obstaclesTo(right)) == 0; }
+    bool may(Right right) const { return (standing() & obstaclesTo(right)) == 0; }
     // Whether nothing else keeps the technician from it.
     bool mayWithout(Obstacle obstacle, Right right) const {
-        return (_obstacles & obstaclesTo(right) & ~bit(obstacle)) == 0;
+        return (standing() & obstaclesTo(right) & ~bit(obstacle)) == 0;
     }
-    bool stands(Obstacle obstacle) const { return (_obstacles & bit(obstacle)) != 0; }
+    bool stands(Obstacle obstacle) const { return (standing() & bit(obstacle)) != 0; }
     // The customer has said no, whoever else stands in the way.
-    bool isRefused() const {
-        return stands(Obstacle::Declined) || stands(Obstacle::Paused) || stands(Obstacle::Ended);
-    }
+    bool isRefused() const { return stands(Obstacle::Refused) || stands(Obstacle::Ended); }
     void set(Obstacle obstacle, bool stands);
 
-    // Until the customer has answered whether this one may, nobody may do anything.
+    // Until the customer has answered whether this technician may, nobody may do anything.
     void ask(const std::string& technician);
-    std::string asker() const;
+    // Whom the latest question or answer was about.
+    const std::string& asker() const { return _asker; }
+    // The customer's latest word on whether they are helped, be it to the question or by the sharing bar. It
+    // ends whatever no they have said before.
     void answer(bool isYes);
     // What the windows have written down, though nobody may have told it.
     void heed() { heed(_obstacles); }
-    // The customer has said yes to who helps, whatever they had said before. The windows have taken it back
-    // before they say so: a later no stands.
-    void resume();
+    // Once in this session. From then on silence is no yes, and the customer is asked for each new
+    // technician.
+    bool hasRefused() const { return _hasRefused; }
+    // The customer has said no once, or has a question open, and that was about another technician.
+    bool isStranger() const;
+    // The servers don't name the technician who returns from hold. A yes that the customer has given
+    // meanwhile was for this return.
+    void comeBack();
 
-    // Who sits there, nobody perhaps, and who helps. The files are for these two alone.
+    // The user at the computer, nobody perhaps, and the technician who helps. The files are for these two
+    // alone.
     const std::string& customer() const { return _customer; }
     const std::string& technician() const { return _technician; }
     void setCustomer(const std::string& user);
@@ -93,18 +96,22 @@ private:
     using Obstacles = unsigned;
 
     static constexpr Obstacles bit(Obstacle obstacle) { return 1U << static_cast<unsigned>(obstacle); }
-    // Asked, Declined, Paused and Ended.
-    static constexpr Obstacles customersWord = 0b1111;
+    // Asked, Refused and Ended.
+    static constexpr Obstacles customersWord = 0b111;
     static Obstacles obstaclesTo(Right right);
+    Obstacles standing() const { return _obstacles | (isQuestionDue() ? bit(Obstacle::Asked) : 0); }
+    bool isQuestionDue() const { return isStranger() && !(_obstacles & bit(Obstacle::NobodyHelps)); }
     Obstacles closedFiles() const { return _hasCustomer ? bit(Obstacle::FilesNotAllowed) : 0; }
     void heed(Obstacles obstacles);
+    void setAsker(const std::string& technician);
     void change(Obstacles obstacles);
 
     common::ISafeStore& _store;
     const bool _hasCustomer;
     const std::function<CustomersWord()> _word;
     Obstacles _obstacles;
-    std::string _customer, _technician;
+    std::string _asker, _customer, _technician;
+    bool _hasRefused;
     mutable boost::signals2::signal<void()> _changed;
 };
 

@@ -130,7 +130,6 @@ public:
     virtual void remoteControlAnswered(bool isDeclined, bool hasTimedOut) = 0;
     virtual void clipboardChanged(const std::string& text) = 0;
     virtual void forcePaste() = 0;
-    virtual void customerScreenShareStateChanged(const interprocess::ipcmessages::ScreenShare& change) = 0;
 
     // Files. What the customer chooses or takes while nobody helps waits for the technician.
     virtual void requestFileBrowserPermission() = 0;

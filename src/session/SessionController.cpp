@@ -54,7 +54,7 @@ SessionController::SessionController(common::ITaskScheduler& scheduler,
     _logonScreen.look();
     _rights.set(Obstacle::TechnicianShows, _params.getAgentScreenShareStarted());
     _isOver = _rights.stands(Obstacle::Ended);
-    _isPauseTold = _rights.stands(Obstacle::Paused);
+    _isPauseTold = _rights.stands(Obstacle::Refused);
     _pauses.set(PauseReason::PermissionQuestion, _rights.stands(Obstacle::QuestionOpen));
     _rightsChanges = _rights.onChange([this] { onRightsChanged(); });
 }

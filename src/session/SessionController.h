@@ -72,7 +72,6 @@ public:
     void remoteControlAnswered(bool isDeclined, bool hasTimedOut) override;
     void clipboardChanged(const std::string& text) override;
     void forcePaste() override { post(Event::ForcePaste); }
-    void customerScreenShareStateChanged(const interprocess::ipcmessages::ScreenShare& change) override;
     void requestFileBrowserPermission() override { post(Event::FileBrowserPermissionRequest); }
     void filesAnswered(bool isAllowed) override { post(Event::FileBrowserPermissionResponse, isAllowed); }
     void requestFileSend(const std::string& path, const std::string& recipient) override {

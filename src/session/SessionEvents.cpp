@@ -35,17 +35,16 @@ void IncomingMessages::addSessionEvents() {
         // An old one says nothing of a question that is still open.
         if (!isHistory) {
             _session.forgetPermissionAnswer();
-            const auto name = beginningOf(event.technician_name());
-            setTechnician(name);
-            // A yes to who has asked is none to them.
-            if (_rights.stands(Obstacle::Asked) && _rights.asker() != name) _session.askCustomer(name);
+            setTechnician(beginningOf(event.technician_name()));
         }
         setHelping(true, isHistory);
     });
     events.on<PutOnTechnicalHold>(
         [this](const auto&, const auto&, bool isHistory) { setHelping(false, isHistory); });
-    events.on<ReturnedFromTechnicalHold>(
-        [this](const auto&, const auto&, bool isHistory) { setHelping(true, isHistory); });
+    events.on<ReturnedFromTechnicalHold>([this](const auto&, const auto&, bool isHistory) {
+        if (!isHistory) _rights.comeBack();
+        setHelping(true, isHistory);
+    });
     events.on<Transferred>([this](const Transferred& event, const auto&, bool isHistory) {
         if (!isHistory) setTechnician(beginningOf(event.technician_name()));
     });
@@ -75,7 +74,7 @@ void IncomingMessages::addRemoteAccessEvents() {
             _logger.info("SolvaneProtocol - Started - Tech!");
         } else if (event.initiator()->party() == RemoteAccessParty::Customer) {
             const bool doesTechnicianShow = _rights.stands(Obstacle::TechnicianShows);
-            const bool isPaused = _rights.stands(Obstacle::Paused) && !doesTechnicianShow;
+            const bool isPaused = _rights.stands(Obstacle::Refused) && !doesTechnicianShow;
             _logger.info("SolvaneProtocol - Started - Customer%s! - %s",
                          doesTechnicianShow ? " overrode to Technician"
                          : isPaused         ? " overrode to Paused"
@@ -102,8 +101,7 @@ void IncomingMessages::setTechnician(const std::string& name) {
     const auto former = _rights.technician();
     _rights.setTechnician(name);
     if (former.empty() || former == _rights.technician()) return;
-    // A yes to the former one is none to them.
-    if (_rights.stands(Obstacle::Asked)) _session.askCustomer(name);
+    if (_rights.isStranger()) _session.askCustomer(_rights.technician());
 }
 
 void IncomingMessages::setHelping(bool isHelping, bool isHistory) {

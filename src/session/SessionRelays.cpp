@@ -160,15 +160,9 @@ SessionController::State SessionController::onForcePaste() {
     return _machine.state();
 }
 
-// At once: a technician's click that waits already would meet the button that ends the pause.
-void SessionController::customerScreenShareStateChanged(const ScreenShare& change) {
-    if (change.state == ScreenShareState::CustomerPaused) _rights.set(Obstacle::Paused, true);
-    if (change.state == ScreenShareState::CustomerResumed) _rights.resume();
-}
-
 void SessionController::onPauseKnown(bool isPaused) {
     // The customer has gone on while the link was away. A pause is repeated by each pick-up.
-    if (isPaused && !_rights.stands(Obstacle::Paused)) sendScreenShareCommand(false);
+    if (isPaused && !_rights.stands(Obstacle::Refused)) sendScreenShareCommand(false);
 }
 
 SessionController::State SessionController::onScreenShare() {
@@ -187,10 +181,17 @@ void SessionController::onRightsChanged() {
     _chat.setCustomer(_rights.customer());
     if (_pauses.set(PauseReason::PermissionQuestion, _rights.stands(Obstacle::QuestionOpen)))
         sendRemoteControlState();
-    const bool isPaused = _rights.stands(Obstacle::Paused);
+    const bool isPaused = _rights.stands(Obstacle::Refused);
     if (std::exchange(_isPauseTold, isPaused) != isPaused)
         _machine.raiseEvent(Event::CustomerScreenShareStateChanged);
     _files.onRightsChanged();
+    // Not before it is clear who helps: a history tells of several technicians.
+    if (_rights.isStranger()) {
+        _taskQueue->push([this] {
+            if (_rights.isStranger() && !_rights.stands(Obstacle::NobodyHelps))
+                askCustomer(_rights.technician());
+        });
+    }
     _taskQueue->push([this] { tellAccess(); }, longestForLinesMs);
     // Whoever has heard of it.
     if (_rights.stands(Obstacle::Ended) && !std::exchange(_isOver, true))
@@ -207,7 +208,7 @@ void SessionController::accessBegins(bool isHistory) {
 void SessionController::tellAccess() {
     const auto technician = _rights.technician();
     if (technician.empty() || _logonScreen.isUserAway()) return;
-    if (_rights.stands(Obstacle::Paused)) {
+    if (_rights.stands(Obstacle::Refused)) {
         _chat.tellAccess(common::SystemMessage::ScreenSharingPaused, technician);
     } else if (_rights.may(Right::SeeScreen) || _rights.may(Right::Control)) {
         // An open question takes their hands off for a moment, which is no news.

@@ -250,9 +250,10 @@ SessionController::State SessionController::askForRemoteControl(std::string tech
     forgetPermissionAnswer();
     if (_logonScreen.isUserAway()) {
         send(ComposeRemoteControlPermissionResponse(true, true));
+        if (_rights.stands(Obstacle::Refused)) sendScreenShareCommand(true);
         return _machine.state();
     }
-    // Who asks again changes nothing: the customer could never click on what always comes anew.
+    // Asked again, nothing happens: the customer could never click on a question that always comes anew.
     if (!_rights.stands(Obstacle::Asked) || _rights.asker() != technician) askCustomer(technician);
     return _machine.state();
 }
@@ -263,7 +264,7 @@ SessionController::State SessionController::pickUp() {
         send(ComposeLoginScreenEvent(SolvaneProtocol::LoginScreenChange::Locked));
     if (_logonScreen.state() == LogonState::Logon)
         send(ComposeLoginScreenEvent(SolvaneProtocol::LoginScreenChange::SignedOut));
-    if (_rights.stands(Obstacle::Paused)) sendScreenShareCommand(true);
+    if (_rights.stands(Obstacle::Refused)) sendScreenShareCommand(true);
     _files.setTechnicianHere(true);
     notify(&Client::onSessionControllerPickedUp);
     return State::PickedUp;

@@ -46,16 +46,17 @@ UiController::UiController(interprocess::IIpcController& ipcController, ISession
     });
     _messages.on<RemoteControlPermissionResponse>(ui, [this](const RemoteControlPermissionResponse& answer) {
         if (!_controlQuestion.takes(answer)) return;
-        _rights.answer(!answer.decline);
-        if (!answer.decline && !answer.timeout) _rights.set(Obstacle::Paused, false);
         _session.remoteControlAnswered(answer.decline, answer.timeout);
+        _rights.answer(!answer.decline);
+        _rights.set(Obstacle::Asked, false);
     });
     _messages.on<FileBrowserPermissionResponse>(ui, [this](const FileBrowserPermissionResponse& answer) {
         if (_filesQuestion.takes(answer)) _session.filesAnswered(!answer.decline);
     });
     _messages.on<ScreenShare>(ui, [this](const ScreenShare& change) {
         _logger.info("Customer screen status changed, state: %s", toString(change.state));
-        _session.customerScreenShareStateChanged(change);
+        if (change.state == ScreenShareState::CustomerPaused) _rights.answer(false);
+        if (change.state == ScreenShareState::CustomerResumed) _rights.answer(true);
     });
     _messages.on<FileSendRequest>(ui, [this](const FileSendRequest& request) {
         _logger.info("Customer's file send request accepted. Attempting to send file to agent...");
@@ -127,7 +128,7 @@ void UiController::tellConnection() {
 
 void UiController::onSessionControllerRemoteControlPermissionRequest(const std::string& technician) {
     _logger.debug("Sending request for remote control permission");
-    ask(RemoteControlPermissionRequest{technician, _controlQuestion.ask()});
+    ask(RemoteControlPermissionRequest{technician, _controlQuestion.ask(), _rights.hasRefused()});
 }
 
 void UiController::onSessionControllerFileBrowserPermissionRequest() {
@@ -160,13 +161,13 @@ void UiController::onSessionControllerClipboardSyncToggled(bool isEnabled) {
 void UiController::tellAccess() {
     using consent::Right;
     // Before anybody has come, and after the session, there is nobody to be paused.
-    const bool isSession = !_isOver && !_rights.technician().empty() && !_rights.stands(Obstacle::Ended);
+    const bool isSession = !_isOver && !_rights.stands(Obstacle::Ended);
+    const bool isSomebodyThere =
+        !_rights.technician().empty() && _rights.mayWithout(Obstacle::NobodyHelps, Right::AskCustomer);
     TechnicianAccess access;
-    access.isPaused = isSession && _rights.stands(Obstacle::Paused);
-    access.isThere =
-        access.isPaused || (isSession && _rights.mayWithout(Obstacle::NobodyHelps, Right::AskCustomer));
-    access.seesScreen = _rights.mayWithout(Obstacle::Paused, Right::SeeScreen);
-    access.isRefused = _rights.stands(Obstacle::Declined);
+    access.isRefused = isSession && _rights.stands(Obstacle::Refused);
+    access.isThere = access.isRefused || (isSession && isSomebodyThere);
+    access.seesScreen = _rights.mayWithout(Obstacle::Refused, Right::SeeScreen);
     access.technician = _rights.technician();
     sendIfThere(access);
 }

@@ -30,8 +30,9 @@ public:
         _windows.showUnattendedPermissionDialog(agentName, std::move(onResult));
     }
     void showRemoteControlPermissionDialog(
-        const std::string& agentName, std::function<void(bool allowed, bool timedOut)> onResult) override {
-        _windows.showRemoteControlPermissionDialog(agentName, std::move(onResult));
+        const std::string& agentName, bool isSilenceNo,
+        std::function<void(bool allowed, bool timedOut)> onResult) override {
+        _windows.showRemoteControlPermissionDialog(agentName, isSilenceNo, std::move(onResult));
     }
     void showFileBrowserPermissionDialog(const std::string& agentName,
                                          std::function<void(bool allowed, bool timedOut)> onResult) override;

@@ -92,7 +92,7 @@ void UiApplication::showWindows() {
     _provider->setPauseHandler([this](bool isPaused) { pause(isPaused); });
     // What they have said to the windows before these is no news.
     TechnicianAccess known;
-    known.isPaused = _word.stands(No::Paused);
+    known.isRefused = _word.stands(No::Refused);
     _provider->showAccess(known);
 
     _clipboard = std::make_unique<Clipboard>(_scheduler.createTaskQueue("clipboard"));
@@ -101,7 +101,7 @@ void UiApplication::showWindows() {
 }
 
 void UiApplication::pause(bool isPaused) {
-    isPaused ? _word.add(No::Paused) : _word.answer(true, false);
+    _word.answer(!isPaused);
     tellService(ScreenShare{isPaused ? ScreenShareState::CustomerPaused : ScreenShareState::CustomerResumed});
 }
 

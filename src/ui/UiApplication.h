@@ -40,7 +40,7 @@ private:
 
     void onClipboardTextChanged(const std::string& text, std::int64_t copiedAfter) override;
     // It may have been sent before the customer paused.
-    bool isTextWelcome() const override { return !_word.stands(consent::No::Paused); }
+    bool isTextWelcome() const override { return !_word.stands(consent::No::Refused); }
 
     void onIpcClientConnected(const std::string& name) override;
     void onIpcClientDisconnected(const std::string& name) override;

@@ -123,9 +123,13 @@ void UiController::heedQuestions(Kind service) {
     });
     _messages.on<RemoteControlPermissionRequest>(service, [this, answer](const auto& request) {
         _provider.showRemoteControlPermissionDialog(
-            request.agentName, [answer, id = request.questionId](bool allowed, bool timedOut) {
-                // Before anybody is told: whoever hears it may hang, and be gone with it.
-                consent::CustomersWord().answer(allowed, timedOut);
+            request.agentName, request.isSilenceNo,
+            [answer, id = request.questionId](bool allowed, bool timedOut) {
+                const consent::CustomersWord word;
+                // The customer may have paused while the question was open.
+                if (timedOut && word.stands(consent::No::Refused)) allowed = false;
+                // Before anybody is told: a main process that hangs would forget it.
+                word.answer(allowed);
                 answer(RemoteControlPermissionResponse{!allowed, timedOut, id});
             });
     });

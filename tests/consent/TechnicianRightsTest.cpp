@@ -1,6 +1,8 @@
 #include "consent/TechnicianRights.h"
 
+#include <map>
 #include <optional>
+#include <sstream>
 
 #include <catch2/catch.hpp>
 
@@ -12,154 +14,172 @@ using namespace consent;
 
 namespace {
 
-// The gate of a process, and of those after it.
-struct Gate {
-    explicit Gate(bool hasCustomer = true) : hasCustomer(hasCustomer) { restart(); }
+constexpr char everything[] = "ask see control change files copy", butFiles[] = "ask see control change copy";
 
-    void restart() {
-        rights.emplace(*store, hasCustomer, [this] { return word; });
-        for (const auto obstacle :
-             {Obstacle::NobodyHelps, Obstacle::NoWindows, Obstacle::QuestionOpen, Obstacle::TechnicianShows})
-            rights->set(obstacle, false);
-        rights->setCustomer("Paula");
-        rights->setTechnician("Anna");
+// A session in which Anna helps Paula, who has let her see the files.
+class Gate {
+public:
+    explicit Gate(bool hasCustomer = true) : _hasCustomer(hasCustomer) {
+        restart();
+        _rights->set(Obstacle::FilesNotAllowed, false);
     }
-    void openFiles() { rights->set(Obstacle::FilesNotAllowed, false); }
 
+    // Steps with a comma between them.
+    std::string allowedAfter(const std::string& course) {
+        std::istringstream steps(course);
+        for (std::string verb, name; std::getline(steps >> std::ws, verb, ',');) {
+            const auto space = verb.find(' ');
+            if (space != std::string::npos) name = verb.substr(space + 1);
+            _steps.at(verb.substr(0, space))(name);
+            // As the session does.
+            if (_rights->isStranger() && !_rights->stands(Obstacle::NobodyHelps))
+                _rights->ask(_rights->technician());
+        }
+        return allowed();
+    }
+    common::ISafeStore& store() { return *_store; }
+
+private:
     std::string allowed() const {
         constexpr std::pair<Right, const char*> names[] = {
-            {Right::AskCustomer, "ask "}, {Right::SeeScreen, "see "},   {Right::Control, "control "},
-            {Right::Change, "change "},   {Right::ReadFiles, "files "}, {Right::GetClipboard, "copy "},
+            {Right::AskCustomer, "ask"}, {Right::SeeScreen, "see"},   {Right::Control, "control"},
+            {Right::Change, "change"},   {Right::ReadFiles, "files"}, {Right::GetClipboard, "copy"},
         };
         std::string allowed;
         for (const auto& [right, name] : names)
-            if (rights->may(right)) allowed += name;
+            if (_rights->may(right)) allowed += (allowed.empty() ? "" : " ") + std::string(name);
         return allowed;
     }
+    CustomersWord word() const {
+        const auto folder = _machine.folder() / _user;
+        std::filesystem::create_directory(folder);
+        return CustomersWord(folder);
+    }
+    // As the windows do.
+    void answer(bool isYes) {
+        word().answer(isYes);
+        _rights->answer(isYes);
+        _rights->set(Obstacle::Asked, false);
+    }
+    // The next process, with windows in which nothing is asked.
+    void restart() {
+        _rights.emplace(*_store, _hasCustomer, [this] { return word(); });
+        for (const auto obstacle : {Obstacle::NoWindows, Obstacle::QuestionOpen, Obstacle::TechnicianShows})
+            _rights->set(obstacle, false);
+        _rights->setCustomer(_user);
+        _rights->setTechnician(_technician);
+        _rights->set(Obstacle::NobodyHelps, false);
+    }
+    std::function<void(const std::string&)> obstacle(Obstacle obstacle, bool stands) {
+        return [this, obstacle, stands](const std::string&) { _rights->set(obstacle, stands); };
+    }
 
-    const TestMachine machine;
-    const CustomersWord word{machine.folder()};
-    const bool hasCustomer;
-    common::JsonFileParams values{(machine.folder() / "answers.json").wstring(),
-                                  common::IParams::AccessLevel::ReadWrite};
-    const std::unique_ptr<common::ISafeStore> store = common::createSafeStore(values);
-    std::optional<TechnicianRights> rights;
+    const std::map<std::string, std::function<void(const std::string&)>> _steps{
+        {"asks", [this](const auto& name) { _rights->ask(name); }},
+        {"yes", [this](const auto&) { answer(true); }},
+        {"no", [this](const auto&) { answer(false); }},
+        {"pauses", [this](const auto&) { _rights->answer(false); }},
+        // Nobody has told the main process.
+        {"writes-no", [this](const auto&) { word().add(No::Refused); }},
+        {"writes-end", [this](const auto&) { word().add(No::Ended); }},
+        {"heeds", [this](const auto&) { _rights->heed(); }},
+        {"ends", obstacle(Obstacle::Ended, true)},
+        {"question", obstacle(Obstacle::QuestionOpen, true)},
+        {"answered", obstacle(Obstacle::QuestionOpen, false)},
+        {"hold", obstacle(Obstacle::NobodyHelps, true)},
+        {"picks-up", obstacle(Obstacle::NobodyHelps, false)},
+        {"back",
+         [this](const auto&) {
+             _rights->comeBack();
+             _rights->set(Obstacle::NobodyHelps, false);
+         }},
+        {"views", obstacle(Obstacle::OnlyLooks, true)},
+        {"shows", obstacle(Obstacle::TechnicianShows, true)},
+        {"no-windows", obstacle(Obstacle::NoWindows, true)},
+        {"windows", obstacle(Obstacle::NoWindows, false)},
+        {"takes-over", [this](const auto& name) { _rights->setTechnician(_technician = name); }},
+        {"user", [this](const auto& name) { _rights->setCustomer(_user = name); }},
+        {"restart", [this](const auto&) { restart(); }},
+    };
+
+    const TestMachine _machine;
+    const bool _hasCustomer;
+    std::string _user = "Paula", _technician = "Anna";
+    common::JsonFileParams _values{(_machine.folder() / "answers.json").wstring(),
+                                   common::IParams::AccessLevel::ReadWrite};
+    const std::unique_ptr<common::ISafeStore> _store = common::createSafeStore(_values);
+    std::optional<TechnicianRights> _rights;
 };
-
-constexpr char everything[] = "ask see control change files copy ";
 
 } // namespace
 
-TEST_CASE("Each obstacle takes what it stands in the way of, and nothing more") {
-    constexpr struct {
-        Obstacle obstacle;
-        const char* left;
+TEST_CASE("What the customer says and what happens decide what the technician may do") {
+    const struct {
+        const char* course;
+        const char* allowed;
     } rows[] = {
-        {Obstacle::Asked, ""},
-        {Obstacle::Declined, ""},
-        {Obstacle::Paused, ""},
-        {Obstacle::Ended, ""},
-        {Obstacle::NobodyHelps, ""},
-        {Obstacle::NoWindows, "ask "},
-        {Obstacle::QuestionOpen, "ask see files copy "},
-        {Obstacle::TechnicianShows, "ask control change files "},
-        {Obstacle::OnlyLooks, "ask see change files copy "},
-        {Obstacle::FilesNotAllowed, "ask see control change copy "},
+        {"", everything},
+        // A question, until its answer.
+        {"asks Ben", ""},
+        {"asks Ben, restart", ""},
+        {"asks Ben, restart, yes, takes-over Ben", butFiles},
+        {"hold, asks Ben, takes-over Carl, back", ""},
+        // One no, in the next process too, and whichever yes comes latest ends it.
+        {"no", ""},
+        {"no, restart", ""},
+        {"no, yes", everything},
+        {"no, asks Anna, yes", butFiles},
+        {"asks Anna, no, yes", butFiles},
+        {"asks Anna, pauses", ""},
+        {"writes-no, heeds", ""},
+        {"writes-no, restart", ""},
+        {"writes-no, restart, yes", butFiles},
+        {"ends, yes", ""},
+        {"writes-end, restart, yes", ""},
+        // Another question.
+        {"question", "ask see files copy"},
+        {"question, answered", everything},
+        // The files, for one technician, one user and one process.
+        {"takes-over Ben, takes-over Anna", butFiles},
+        {"user Quentin, user Paula", butFiles},
+        {"asks Anna, yes", butFiles},
+        {"restart", butFiles},
+        // Each new technician, once the customer has said no.
+        {"no, yes, takes-over Ben", ""},
+        {"no, yes, takes-over Ben, yes", butFiles},
+        {"no, yes, takes-over Ben, yes, takes-over Anna", ""},
+        {"takes-over Ben, no, yes, takes-over Anna", ""},
+        {"no, hold, asks Eve, yes, picks-up", ""},
+        {"no, hold, asks Eve, yes, back", butFiles},
+        {"no, hold, asks Eve, yes, takes-over Eve, picks-up", butFiles},
+        {"no, yes, hold, back", everything},
+        {"no, yes, restart", butFiles},
+        // What is seen and shown.
+        {"views", "ask see change files copy"},
+        {"shows", "ask control change files"},
+        {"no-windows", "ask"},
+        {"no-windows, windows", everything},
+        // Each user's no is their own.
+        {"hold", ""},
+        {"hold, back", everything},
+        {"no, user Quentin", ""},
+        {"no, user Quentin, yes", butFiles},
+        {"no, user Quentin, yes, user Paula", ""},
+        {"no, user , user Paula", ""},
     };
-    Gate gate;
-    gate.openFiles();
-    for (const auto& [obstacle, left] : rows) {
-        CHECK(gate.allowed() == everything);
-        gate.rights->set(obstacle, true);
-        CHECK(gate.allowed() == left);
-        gate.rights->set(obstacle, false);
+    for (const auto& [course, allowed] : rows) {
+        INFO(course);
+        CHECK(Gate().allowedAfter(course) == allowed);
     }
 }
 
-TEST_CASE(
-    "A question holds everybody up until it is answered, and a no until a later yes, also in the next "
-    "process") {
-    Gate gate(false);
-    const bool isNew = GENERATE(false, true);
-    const auto allowed = [&] {
-        if (isNew) gate.restart();
-        return gate.allowed();
-    };
-    gate.rights->ask("Ben");
-    CHECK(allowed() == "");
-    CHECK(gate.rights->asker() == "Ben");
-    gate.rights->answer(false);
-    CHECK(allowed() == "");
-    gate.rights->setTechnician("Carl");
-    CHECK(allowed() == "");
-    gate.rights->ask("Ben");
-    gate.rights->answer(true);
-    CHECK(allowed() == everything);
-}
-
-TEST_CASE("The files are open to one technician at one user's, and for this process") {
-    Gate gate;
-    gate.openFiles();
-    CHECK(gate.rights->may(Right::ReadFiles));
-    switch (GENERATE(0, 1, 2, 3)) {
-        case 0:
-            gate.rights->setTechnician("Ben");
-            gate.rights->setTechnician("Anna");
-            break;
-        case 1:
-            gate.rights->setCustomer("Quentin");
-            gate.rights->setCustomer("Paula");
-            break;
-        case 2:
-            gate.rights->ask("Anna");
-            gate.rights->answer(true);
-            break;
-        default:
-            gate.restart();
-    }
-    CHECK(gate.allowed() == "ask see control change copy ");
-}
-
-TEST_CASE("A yes to a colleague brings nobody back who has been refused") {
-    Gate gate;
-    gate.rights->ask("Anna");
-    gate.rights->answer(false);
-    gate.rights->ask("Eve");
-    gate.rights->answer(true);
-    gate.rights->setTechnician("Eve");
-    CHECK(gate.allowed() == "ask see control change copy ");
-    gate.restart();
-    CHECK(gate.allowed() == "");
-    gate.rights->ask("Anna");
-    gate.rights->answer(true);
-    gate.rights->setTechnician("Eve");
-    gate.rights->setTechnician("Anna");
-    CHECK(gate.allowed() == "ask see control change copy ");
-}
-
-TEST_CASE("What the windows have written down counts, though nobody has told it") {
-    Gate gate(false);
-    const auto no = GENERATE(No::Declined, No::Paused, No::Ended);
-    gate.word.add(no);
-    CHECK(gate.allowed() == everything);
-    GENERATE(false, true) ? gate.restart() : gate.rights->heed();
-    CHECK(gate.allowed() == "");
-    CHECK(gate.rights->isRefused());
-    if (no == No::Ended) return;
-    // A later one than they have taken back.
-    gate.rights->resume();
-    CHECK(gate.allowed() == "");
-    gate.word.takeBack(no);
-    gate.rights->resume();
-    CHECK(gate.allowed() == everything);
+TEST_CASE("Where nobody has to sit, the files need no answer") {
+    CHECK(Gate(false).allowedAfter("restart, takes-over Ben") == everything);
 }
 
 TEST_CASE("Where nobody knows what the customer has said, they are asked") {
-    Gate gate(false);
-    gate.store->setValue(common::SessionStore::lostKey, "1");
-    gate.restart();
-    CHECK(gate.allowed() == "");
-    gate.rights->ask("Anna");
-    gate.rights->answer(true);
-    CHECK(gate.allowed() == everything);
+    Gate gate;
+    gate.store().setValue(common::SessionStore::lostKey, "1");
+    CHECK(gate.allowedAfter("restart").empty());
+    CHECK(gate.allowedAfter("asks Anna, yes") == butFiles);
 }

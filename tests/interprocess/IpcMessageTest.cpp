@@ -15,7 +15,7 @@ const std::string messages[] = {
     R"({"from":"from","username":"Gü😀","password":"Gü😀","cancelled":true,"description":"description","$":"ProxyPasswordResponse"})",
     R"({"agentName":"agentName","questionId":"questionId","$":"UnattendedPermissionRequest"})",
     R"({"decline":true,"timeout":true,"questionId":"questionId","$":"UnattendedPermissionResponse"})",
-    R"({"agentName":"agentName","questionId":"questionId","$":"RemoteControlPermissionRequest"})",
+    R"({"agentName":"agentName","questionId":"questionId","isSilenceNo":true,"$":"RemoteControlPermissionRequest"})",
     R"({"decline":true,"timeout":true,"questionId":"questionId","$":"RemoteControlPermissionResponse"})",
     R"({"permissionsGranted":true,"$":"StartRemoteControlRequest"})",
     R"({"res":2,"$":"StartRemoteControlResponse"})",
@@ -108,7 +108,7 @@ const std::string messages[] = {
     R"({"state":2,"$":"ConnectionStateChanged"})",
     R"({"$":"AwsHealthCheckStarted"})",
     R"({"areOpen":true,"$":"QuestionsOnScreen"})",
-    R"({"isThere":true,"seesScreen":true,"isPaused":true,"isRefused":true,"technician":"Ann",)"
+    R"({"isThere":true,"seesScreen":true,"isRefused":true,"technician":"Ann",)"
     R"("$":"TechnicianAccess"})",
 };
 

@@ -154,10 +154,10 @@ void PlayedCustomer::act(const std::string& verb, const std::string& rest) {
     if (verb == "say") {
         _outbox.write(rest);
     } else if (verb == "pause") {
-        CustomersWord().add(No::Paused);
+        CustomersWord().answer(false);
         tellService(ScreenShare{ScreenShareState::CustomerPaused});
     } else if (verb == "resume") {
-        CustomersWord().answer(true, false);
+        CustomersWord().answer(true);
         tellService(ScreenShare{ScreenShareState::CustomerResumed});
     } else if (verb == "copy") {
         if (_isClipboardShared) tellService(ClipboardChanged{rest});
@@ -193,7 +193,7 @@ void PlayedCustomer::answer(const std::string& verb, const std::string& rest) {
     }
     const auto& answer = verb == "decline" ? question.no : question.yes;
     if (std::holds_alternative<RemoteControlPermissionResponse>(answer))
-        CustomersWord().answer(verb != "decline", false);
+        CustomersWord().answer(verb != "decline");
     tellService(answer);
     tellService(QuestionsOnScreen{false});
 }

@@ -193,11 +193,11 @@ TEST_CASE("What the windows had just written down when they crashed has been sai
     const WatchedSession session;
     const auto& [backend, client, page, sight] =
         std::tie(session.backend, session.client, session.page, session.sight);
-    const auto no = GENERATE(consent::No::Paused, consent::No::Ended);
+    const auto no = GENERATE(consent::No::Refused, consent::No::Ended);
     consent::CustomersWord::in(client.folder()).add(no);
     const auto windows = client.waitForProcess(userInterface);
     kill(static_cast<pid_t>(windows), SIGKILL);
-    if (no == consent::No::Paused) {
+    if (no == consent::No::Refused) {
         client.waitForProcess(userInterface, windows);
         page.isTold("The customer has paused");
         customer::play("resume");

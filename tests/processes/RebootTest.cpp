@@ -109,7 +109,7 @@ TEST_CASE("Who says no while the session takes its leave keeps the computer from
     kill(static_cast<pid_t>(service), SIGSTOP);
     session.technician("say 1 RebootRequest {}");
     const bool isEnd = GENERATE(false, true);
-    consent::CustomersWord::in(client.folder()).add(isEnd ? consent::No::Ended : consent::No::Paused);
+    consent::CustomersWord::in(client.folder()).add(isEnd ? consent::No::Ended : consent::No::Refused);
     kill(static_cast<pid_t>(service), SIGCONT);
     if (isEnd) {
         CHECK(session.hasEnded());

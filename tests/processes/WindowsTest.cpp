@@ -405,7 +405,7 @@ TEST_CASE(
     service.say(SetTextClipboardRequest{"theirs", true});
     CHECK_FALSE(service.hear<SetTextClipboardResponse>().forcePaste);
     // A click that was still on its way.
-    if (isPaused) consent::CustomersWord::in(windows.client.folder()).add(consent::No::Paused);
+    if (isPaused) consent::CustomersWord::in(windows.client.folder()).add(consent::No::Refused);
     windows.client.play("unlock");
     CHECK(Installation::waitFor([] { return pasted() == "theirs"; }, 3s) == !isPaused);
 }
@@ -511,7 +511,7 @@ TEST_CASE("what the customer has decided is not lost with the service that has h
     service->hear<CustomerCloseRequest>();
 
     const auto word = consent::CustomersWord::in(client.folder());
-    CHECK(word.stands(consent::No::Paused));
+    CHECK(word.stands(consent::No::Refused));
     CHECK(word.stands(consent::No::Ended));
     service->say(QuitRequest{});
     CHECK(client.waitForExit(process) == 0u);

@@ -54,9 +54,9 @@ TEST_CASE(
     say(ForcePasteRequest{});
     rights.set(Obstacle::QuestionOpen, false);
     CHECK(pastes() == paste);
-    rights.set(Obstacle::Paused, true);
+    rights.set(Obstacle::Refused, true);
     CHECK(pastes(std::chrono::seconds(1)) == "");
-    rights.resume();
+    rights.answer(true);
     CHECK(pastes() == paste);
     // Nor has anything come behind them.
     CHECK(witness.next("") == "");

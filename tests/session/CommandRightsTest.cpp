@@ -95,7 +95,7 @@ TEST_CASE("No command does anything against the customer's word, and every one d
     test.answerFiles(true);
     CHECK(tryEverything(test) == all);
 
-    const auto no = GENERATE(Obstacle::Declined, Obstacle::Paused, Obstacle::Ended);
+    const auto no = GENERATE(Obstacle::Refused, Obstacle::Ended);
     INFO(static_cast<int>(no));
     test.rights->set(no, true);
     for (const auto right : {Right::SeeScreen, Right::Control, Right::ReadFiles, Right::GetClipboard})
@@ -107,7 +107,7 @@ TEST_CASE("No command does anything against the customer's word, and every one d
     if (no == Obstacle::Ended) return;
     test.receive(accepted({pickedUp("1", 1)}));
     CHECK(tryEverything(test) == "");
-    no == Obstacle::Paused ? test.rights->resume() : test.answer(true);
+    no == Obstacle::Refused ? test.rights->answer(true) : test.answer(true);
     CHECK(test.rights->may(Right::Control));
     // The files need a yes of their own.
     CHECK_FALSE(test.rights->may(Right::ReadFiles));
@@ -125,7 +125,7 @@ TEST_CASE("Whatever comes from a technician takes a right, but for what neither 
     TestSession test;
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
-    test.rights->set(Obstacle::Paused, true);
+    test.rights->set(Obstacle::Refused, true);
     const auto isRefused = [&](const std::string& name, auto create) {
         // Behind the names of its namespaces.
         if (name == "NONE" || free.count(name.substr(name.rfind('_') + 1))) return true;
@@ -216,21 +216,21 @@ TEST_CASE("A pause holds that follows a resumption of which nobody has heard yet
     TestSession test;
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
-    const auto hear = [&](ScreenShareState change) {
-        test.session->customerScreenShareStateChanged({change});
+    const auto hear = [&](bool isYes) {
+        test.rights->answer(isYes);
         return test.rights->may(Right::SeeScreen);
     };
     // While the main process hangs, the customer presses the button again and again.
-    test.word().add(No::Paused);
-    CHECK_FALSE(hear(ScreenShareState::CustomerPaused));
-    CHECK_FALSE(hear(ScreenShareState::CustomerResumed));
+    test.word().add(No::Refused);
+    CHECK_FALSE(hear(false));
+    CHECK_FALSE(hear(true));
     // It crashes before the last word.
     test.startProcess();
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
     CHECK_FALSE(test.rights->may(Right::SeeScreen));
-    test.word().takeBack(No::Paused);
-    CHECK(hear(ScreenShareState::CustomerResumed));
+    test.word().takeBack(No::Refused);
+    CHECK(hear(true));
 }
 
 TEST_CASE("What the windows have only written down counts as soon as they are gone") {
@@ -239,7 +239,7 @@ TEST_CASE("What the windows have only written down counts as soon as they are go
     test.receive(accepted({pickedUp("1", 1)}));
     CustomersWindows windows(*test.rights, *test.scheduler.queue);
     windows.onQuestions(false);
-    const auto no = GENERATE(No::Paused, No::Ended);
+    const auto no = GENERATE(No::Refused, No::Ended);
     test.word().add(no);
     windows.onLinkChanged();
     CHECK(test.rights->isRefused());
@@ -290,7 +290,7 @@ TEST_CASE("Who comes to a technician at work reads nothing of what the former us
         return lines;
     };
     CHECK(reads().size() == 1);
-    test.rights->set(Obstacle::Paused, true);
+    test.rights->set(Obstacle::Refused, true);
     test.rights->setCustomer("Dora");
     CHECK(reads() == std::vector{common::SystemMessage::ScreenSharingPaused});
 }
@@ -365,14 +365,14 @@ TEST_CASE("Who may not see the screen is not told what is open there, and hears 
         }
         return test.countSent(ClientPayload::CustomerStatusPayload) > 0;
     };
-    test.rights->set(Obstacle::Paused, true);
+    test.rights->set(Obstacle::Refused, true);
     Builder start;
     test.receive(command(start, commands::CreateStartSystemInfoPolling(start)));
     CHECK_FALSE(tell());
-    test.rights->resume();
+    test.rights->answer(true);
     CHECK(tell());
     // What was collected before a no comes after it.
-    test.rights->set(Obstacle::Paused, true);
+    test.rights->set(Obstacle::Refused, true);
     test.session->sendSystemInfo({});
     CHECK_FALSE(tell());
 }

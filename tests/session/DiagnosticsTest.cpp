@@ -109,7 +109,7 @@ TEST_CASE("The technician's commands are answered in the chat") {
     }
 
     // Against the customer's word, it tells and changes nothing.
-    test.rights->set(consent::Obstacle::Paused, true);
+    test.rights->set(consent::Obstacle::Refused, true);
     CHECK(test.type("/diag help").size() == 9);
     CHECK(test.type("/diag get_param Lang") == std::vector<std::string>{"get_param Lang == de"});
     for (const std::string change :
@@ -119,7 +119,7 @@ TEST_CASE("The technician's commands are answered in the chat") {
         CHECK(answer.front().find("refused, the customer does not allow it now") != std::string::npos);
     }
     CHECK(test.type("/diag get_param Lang") == std::vector<std::string>{"get_param Lang == de"});
-    test.rights->resume();
+    test.rights->answer(true);
 
     // What was typed before is history.
     test.disconnect();

@@ -73,9 +73,9 @@ TEST_CASE("A stored sign-in is used once, and not where somebody has just signed
         return test.log.find("active user: '").size() > former;
     };
     test.start();
-    test.rights->set(consent::Obstacle::Paused, true);
+    test.rights->set(consent::Obstacle::Refused, true);
     CHECK_FALSE(isUsedAtPickUp());
-    test.rights->set(consent::Obstacle::Paused, false);
+    test.rights->set(consent::Obstacle::Refused, false);
     CHECK(isUsedAtPickUp());
     CHECK_FALSE(isUsedAtPickUp());
     for (const auto change : {Change::SignedOut, Change::ChangeSession}) {

@@ -105,7 +105,7 @@ TEST_CASE("What is copied out of sight of the technician never reaches them, how
     };
     const auto before = now();
     CHECK(isSent(before));
-    const auto obstacle = GENERATE(consent::Obstacle::Paused, consent::Obstacle::NobodyHelps);
+    const auto obstacle = GENERATE(consent::Obstacle::Refused, consent::Obstacle::NobodyHelps);
     const auto stop = [&](bool stands) { test.rights->set(obstacle, stands); };
     stop(true);
     const auto meanwhile = now();

@@ -309,20 +309,20 @@ TEST_CASE("The customer's last word about the screen holds for the next remote c
     using namespace SolvaneProtocol::Session::RemoteAccessEvents;
     TestSession test;
     test.connect();
-    const auto say = [&](ScreenShareState state) {
-        test.session->customerScreenShareStateChanged({state});
+    const auto say = [&](bool isYes) {
+        test.rights->answer(isYes);
         test.settle();
-        return test.rights->stands(consent::Obstacle::Paused);
+        return test.rights->stands(consent::Obstacle::Refused);
     };
     const auto happens = [&](RemoteAccessEvent type) {
         test.receive(remoteAccess("1", 1, type).live());
-        return test.rights->stands(consent::Obstacle::Paused);
+        return test.rights->stands(consent::Obstacle::Refused);
     };
     // There is none yet that could heed it.
-    CHECK(say(ScreenShareState::CustomerPaused));
-    CHECK_FALSE(say(ScreenShareState::CustomerResumed));
+    CHECK(say(false));
+    CHECK_FALSE(say(true));
     // What the service has got so far comes late.
-    CHECK(say(ScreenShareState::CustomerPaused));
+    CHECK(say(false));
     CHECK(happens(RemoteAccessEvent::Paused));
     CHECK(happens(RemoteAccessEvent::Resumed));
     CHECK(happens(RemoteAccessEvent::Paused));
@@ -331,11 +331,11 @@ TEST_CASE("The customer's last word about the screen holds for the next remote c
 TEST_CASE("A pause that was said to a former process is not taken back by what the service tells") {
     using namespace SolvaneProtocol::Session::RemoteAccessEvents;
     TestSession test;
-    test.rights->set(consent::Obstacle::Paused, true);
+    test.rights->set(consent::Obstacle::Refused, true);
     test.startProcess();
     test.connect();
     test.receive(remoteAccess("1", 1, RemoteAccessEvent::Resumed).live());
-    CHECK(test.rights->stands(consent::Obstacle::Paused));
+    CHECK(test.rights->stands(consent::Obstacle::Refused));
 }
 
 TEST_CASE("The service hears that the customer goes on, also when that is said while the link is away") {
@@ -365,16 +365,16 @@ TEST_CASE("The service hears that the customer goes on, also when that is said w
         test.disconnect();
         return words;
     };
-    const auto say = [&](ScreenShareState state) {
-        test.session->customerScreenShareStateChanged({state});
+    const auto say = [&](bool isYes) {
+        test.rights->answer(isYes);
         test.settle();
     };
-    say(ScreenShareState::CustomerPaused);
+    say(false);
     CHECK(toldAfter(RemoteAccessEvent::Paused) == "pause ");
-    say(ScreenShareState::CustomerResumed);
+    say(true);
     CHECK(toldAfter(RemoteAccessEvent::Paused) == "resume ");
     CHECK(toldAfter(RemoteAccessEvent::Resumed) == "");
-    say(ScreenShareState::CustomerPaused);
+    say(false);
     CHECK(toldAfter(RemoteAccessEvent::Resumed) == "pause ");
 }
 
@@ -580,7 +580,7 @@ TEST_CASE("A question that is asked anew takes the former one's place, and only 
     CHECK(test.rights->stands(consent::Obstacle::Asked));
     if (GENERATE(true, false)) {
         CHECK(answer(first, true) == "1");
-        CHECK(test.rights->stands(consent::Obstacle::Declined));
+        CHECK(test.rights->stands(consent::Obstacle::Refused));
         return;
     }
     // Nor is it for who takes over meanwhile.
@@ -590,7 +590,7 @@ TEST_CASE("A question that is asked anew takes the former one's place, and only 
     CHECK(third.agentName == "Ben");
     CHECK(answer(second, false) == "");
     // A yes is one to everything that was said before.
-    test.rights->set(consent::Obstacle::Paused, true);
+    test.rights->set(consent::Obstacle::Refused, true);
     CHECK(answer(third, false) == "0");
     CHECK(test.rights->may(consent::Right::SeeScreen));
 }
@@ -651,8 +651,8 @@ TEST_CASE("An agent's technician who was paused once can come while nobody is th
     };
     test.receive(servicemessages::pickedUp("1", 1, "Anna").live());
     CHECK(test.rights->may(consent::Right::Control));
-    test.session->customerScreenShareStateChanged({ScreenShareState::CustomerPaused});
-    test.session->customerScreenShareStateChanged({ScreenShareState::CustomerResumed});
+    test.rights->answer(false);
+    test.rights->answer(true);
     CHECK(test.rights->may(consent::Right::Control));
     common::events::EventBus::instance().post(
         std::make_shared<common::events::LogonSessionChangeEvent>(common::SessionChangeEvent::Locked));

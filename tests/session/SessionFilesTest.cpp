@@ -379,10 +379,10 @@ TEST_CASE("Nobody looks into the customer's folders or takes a file before the c
     CHECK(answer(false) == Lines{"Granted"});
     CHECK(ask(Command::BrowseFolder) == listed);
     // Files follow the same word as the screen.
-    session.rights->set(consent::Obstacle::Paused, true);
+    session.rights->set(consent::Obstacle::Refused, true);
     CHECK(ask(Command::BrowseFolder) == refused);
     CHECK(ask(Command::RequestFile) == Lines{"Declined"});
-    session.rights->resume();
+    session.rights->answer(true);
     CHECK(ask(Command::BrowseFolder) == listed);
     CHECK(ask(Command::RequestFile) == Lines{"FileOffered"});
     session.happens(file(Happened::FileOffered, "own-1"));
@@ -395,9 +395,9 @@ TEST_CASE("Nobody looks into the customer's folders or takes a file before the c
     session.rights->set(consent::Obstacle::NoWindows, false);
     session.settle();
     CHECK(session.done().size() == 1);
-    session.rights->set(consent::Obstacle::Paused, true);
+    session.rights->set(consent::Obstacle::Refused, true);
     CHECK(session.done() == Lines{"stop own-1"});
-    session.rights->resume();
+    session.rights->answer(true);
     session.happens(file(Happened::FileTransferCancelled, "own-1"));
     session.told();
     session.happens(hold("2", 2));
@@ -407,6 +407,8 @@ TEST_CASE("Nobody looks into the customer's folders or takes a file before the c
     // Nor are they open to another technician, with whom nobody has asked.
     CHECK(ask(Command::BrowseFolder) == listed);
     session.happens(pickedUp("4", 4, "Ben"));
+    CHECK(ask(Command::RequestPermission) == Lines{"Declined"});
+    session.answer(true);
     CHECK(ask(Command::BrowseFolder) == refused);
 
     // An answer that is given while the link is away.
@@ -532,18 +534,18 @@ TEST_CASE("A technician's file needs nobody to take it where nobody sits") {
     session.happens(offered("a"));
     CHECK(session.shown("a").isAutoDownload);
     // Unless somebody there has paused the session.
-    session.rights->set(consent::Obstacle::Paused, true);
+    session.rights->set(consent::Obstacle::Refused, true);
     session.session->requestFileDownload("a", "/home/anna/notes.txt", false);
     session.settle();
     CHECK(session.done() == Lines{});
-    session.rights->resume();
+    session.rights->answer(true);
     session.settle();
     CHECK(session.done() == Lines{"download a to /home/anna/notes.txt"});
     // Also while it is on its way.
-    session.rights->set(consent::Obstacle::Paused, true);
+    session.rights->set(consent::Obstacle::Refused, true);
     session.settle();
     CHECK(session.done() == Lines{"stop a"});
-    session.rights->resume();
+    session.rights->answer(true);
     session.settle();
     CHECK(session.done() == Lines{"download a to /home/anna/notes.txt"});
     session.rights->ask("Anna");
@@ -580,11 +582,11 @@ TEST_CASE("What a technician has sent before a pause is not taken for the collea
     session.session->sendChatHistory();
     session.happens(file(Happened::FileOffered, "a", Party::Technician, "notes.txt", 3, true));
     CHECK(session.shown("a").isAutoDownload);
-    session.rights->set(consent::Obstacle::Paused, true);
+    session.rights->set(consent::Obstacle::Refused, true);
     session.session->requestFileDownload("a", "/home/anna/notes.txt", false, true);
     session.happens(file(Happened::FileOffered, "b", Party::Technician, "notes.txt", 3, true));
     session.happens(pickedUp("3", 3, "Anna"));
-    session.rights->set(consent::Obstacle::Paused, false);
+    session.rights->set(consent::Obstacle::Refused, false);
     session.settle();
     CHECK(session.done() == Lines{});
     for (const auto* const guid : {"a", "b"}) {

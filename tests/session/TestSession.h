@@ -146,8 +146,9 @@ public:
     }
     // Whether a technician may help, and see the files.
     void answer(bool isYes) {
-        rights->answer(isYes);
         session->remoteControlAnswered(!isYes, false);
+        rights->answer(isYes);
+        rights->set(consent::Obstacle::Asked, false);
         settle();
     }
     void answerFiles(bool isYes) {

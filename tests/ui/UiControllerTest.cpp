@@ -27,7 +27,8 @@ struct Windows final : IAppletUiProvider {
         const std::wstring&, const std::wstring&, const std::string&,
         std::function<void(bool, const std::wstring&, const std::wstring&)>) override {}
     void showUnattendedPermissionDialog(const std::string&, std::function<void(bool, bool)>) override {}
-    void showRemoteControlPermissionDialog(const std::string&, std::function<void(bool, bool)>) override {
+    void showRemoteControlPermissionDialog(const std::string&, bool,
+                                           std::function<void(bool, bool)>) override {
         isAsking = true;
     }
     void showFileBrowserPermissionDialog(const std::string&, std::function<void(bool, bool)>) override {}

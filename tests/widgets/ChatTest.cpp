@@ -379,8 +379,8 @@ TEST_CASE_METHOD(ChatFixture, "the pause button shows whom it stops, and tells o
     interprocess::ipcmessages::TechnicianAccess access{true};
     std::vector<bool> pauses;
     window.setPauseHandler([&] {
-        access.isPaused = !access.isPaused;
-        pauses.push_back(access.isPaused);
+        access.isRefused = !access.isRefused;
+        pauses.push_back(access.isRefused);
         window.showAccess(access);
     });
     window.show();

@@ -47,6 +47,8 @@ struct UnattendedPermissionResponse {
 struct RemoteControlPermissionRequest {
     std::string agentName;
     QuestionId questionId;
+    // The customer has said no before in this session.
+    bool isSilenceNo = false;
 };
 struct RemoteControlPermissionResponse {
     bool decline = false;
@@ -73,12 +75,11 @@ struct QuestionsOnScreen {
 // What the customer can stop now, as the gate has it. All that the windows show of it is made from this
 // alone.
 struct TechnicianAccess {
-    // Somebody may do something here, or the customer has paused it.
+    // Somebody may do something here, or the customer has said no.
     bool isThere = false;
-    // Both but for the pause.
+    // But for the no.
     bool seesScreen = false;
-    bool isPaused = false;
-    // Only a yes changes that, and silence is none.
+    // By "Not now" or "Pause Sharing". "Resume Sharing" ends both.
     bool isRefused = false;
     std::string technician{};
 };

@@ -154,8 +154,8 @@ QToolButton* MainWindow::createButton(const char* name, const QString& text, con
 void MainWindow::showAccess(const interprocess::ipcmessages::TechnicianAccess& access) {
     _input->setRecipient(access.technician);
     _pauseButton->setEnabled(access.isThere);
-    _pauseButton->setText(access.isPaused ? tr("QMSG_RESUME_BUTTON") : tr("QMSG_PAUSE_BUTTON"));
-    _pauseButton->setIcon(access.isPaused ? _resumeIcon : _pauseIcon);
+    _pauseButton->setText(access.isRefused ? tr("QMSG_RESUME_BUTTON") : tr("QMSG_PAUSE_BUTTON"));
+    _pauseButton->setIcon(access.isRefused ? _resumeIcon : _pauseIcon);
 }
 
 void MainWindow::openToWrite() {

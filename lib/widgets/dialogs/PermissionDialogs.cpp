@@ -28,7 +28,7 @@ UnattendedPermissionDialog::UnattendedPermissionDialog(const std::string& agentN
     addCountingButton(tr("QMSG_DECLINE"), QDialogButtonBox::RejectRole);
 }
 
-RemoteControlPermissionDialog::RemoteControlPermissionDialog(const std::string& agentName, bool isRefused,
+RemoteControlPermissionDialog::RemoteControlPermissionDialog(const std::string& agentName, bool isSilenceNo,
                                                              ResultHandler onResult, QWidget* parent)
     : PermissionDialog(secondsToGrant, std::move(onResult), parent) {
     const auto name = nameOf(agentName);
@@ -37,8 +37,8 @@ RemoteControlPermissionDialog::RemoteControlPermissionDialog(const std::string& 
     createPermissionQuestion(fill(tr("QMSG_UNATTENDED_START_RC_PERMISSION_TEXT"), agent));
     const auto yes = tr("QMSG_UNATTENDED_START_RC_PERMISSION_ALLOW");
     const auto no = tr("QMSG_UNATTENDED_START_RC_PERMISSION_DECLINE");
-    isRefused ? addButton(yes, QDialogButtonBox::AcceptRole)
-              : addCountingButton(yes, QDialogButtonBox::AcceptRole);
-    isRefused ? addCountingButton(no, QDialogButtonBox::RejectRole)
-              : addButton(no, QDialogButtonBox::RejectRole);
+    isSilenceNo ? addButton(yes, QDialogButtonBox::AcceptRole)
+                : addCountingButton(yes, QDialogButtonBox::AcceptRole);
+    isSilenceNo ? addCountingButton(no, QDialogButtonBox::RejectRole)
+                : addButton(no, QDialogButtonBox::RejectRole);
 }

@@ -20,12 +20,12 @@ public:
     UnattendedPermissionDialog(const std::string& agentName, ResultHandler onResult, QWidget* parent);
 };
 
-// May the technician take control? Asked at a computer where nobody may be: silence is a yes, but for who has
-// said no before.
+// May the technician take control? Asked at a computer where nobody may be: silence is a yes, unless the
+// customer has said no before.
 class RemoteControlPermissionDialog final : public PermissionDialog {
     Q_OBJECT
 
 public:
-    RemoteControlPermissionDialog(const std::string& agentName, bool isRefused, ResultHandler onResult,
+    RemoteControlPermissionDialog(const std::string& agentName, bool isSilenceNo, ResultHandler onResult,
                                   QWidget* parent);
 };

@@ -97,9 +97,9 @@ QPushButton* SessionFinisherBottomBar::addButton(const char* name, const QString
 
 void SessionFinisherBottomBar::showAccess(const interprocess::ipcmessages::TechnicianAccess& access) {
     const bool isNew = !std::exchange(_isTechnicianThere, access.isThere) && access.isThere;
-    const bool hasChanged = std::exchange(_isPaused, access.isPaused) != access.isPaused;
+    const bool hasChanged = std::exchange(_isRefused, access.isRefused) != access.isRefused;
     if (isNew || hasChanged) setShort(_isShort && !isNew);
-    const bool isSeen = access.seesScreen && !access.isPaused;
+    const bool isSeen = access.seesScreen && !access.isRefused;
     const bool isNamed = access.isThere && !access.technician.empty();
     const auto arrival = tr("QMSG_UNATTENDED_START_RC_PERMISSION_TITLE");
     _words = isSeen    ? tr("QMSG_SHARESCREENTEXT")
@@ -107,7 +107,7 @@ void SessionFinisherBottomBar::showAccess(const interprocess::ipcmessages::Techn
                        : tr("QMSG_ATTENDED_TITLE");
     showText();
     _pauseButton->setEnabled(access.isThere);
-    _pauseButton->setText(access.isPaused ? tr("QMSG_RESUME_BUTTON") : tr("QMSG_PAUSE_BUTTON"));
+    _pauseButton->setText(access.isRefused ? tr("QMSG_RESUME_BUTTON") : tr("QMSG_PAUSE_BUTTON"));
     if (_options.chatEnabled) setVisible(access.isThere);
     if (isVisible()) raise();
 }
@@ -135,7 +135,7 @@ void SessionFinisherBottomBar::fit() {
     const int widest = metrics.horizontalAdvance(tr("QMSG_SHARESCREENTEXT")) + 1;
     const int least = leastLetters * metrics.averageCharWidth();
     _text->setFixedWidth(widest);
-    if (_isPaused && tooWide() > widest - least) {
+    if (_isRefused && tooWide() > widest - least) {
         _hideButton->hide();
         if (_chatButton) _chatButton->hide();
     }

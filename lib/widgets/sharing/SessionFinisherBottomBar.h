@@ -52,7 +52,7 @@ private:
     QPushButton* _hideButton;
     QPushButton* _chatButton = nullptr;
     bool _isTechnicianThere = false;
-    bool _isPaused = false;
+    bool _isRefused = false;
     QString _words;
     bool _isShort = false;
 };
