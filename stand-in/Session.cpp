@@ -340,10 +340,6 @@ void Session::takeFileEvent(const SharedFiles::Payload& event) {
         its.add({"size_kib", offered->size_kib()});
         its.add({"auto_download", offered->auto_download()});
     }
-    if (const auto* const started = event.event_as_FileDownloadStarted())
-        its.add({"problem", static_cast<int>(started->problem())});
-    if (const auto* const cancelled = event.event_as_FileTransferCancelled())
-        its.add({"problem", static_cast<int>(cancelled->problem())});
     const auto* const type =
         protocol::FileTransfer::FileTransferEvents::EnumNameFileTransferEvent(event.event_type());
     happen(fileTransfer, {{"event_type", type}, {"event", its}});

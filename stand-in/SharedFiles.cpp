@@ -42,10 +42,7 @@ void SharedFiles::learn(const Payload& event) {
     auto* const file = find(guid);
     if (!file) return;
     file->isUploaded |= event.event_type() == Event::FileUploaded;
-    if (const auto* const started = event.event_as_FileDownloadStarted()) {
-        file->isFetched = true;
-        file->place = started->problem();
-    }
+    file->isFetched |= event.event_type() == Event::FileDownloadStarted;
     file->isFinished |= event.event_type() == Event::FileTransferFinished;
     file->isCancelled |= event.event_type() == Event::FileTransferCancelled;
     if (file->isCancelled) file->bytes = nullptr;
@@ -61,8 +58,7 @@ bool SharedFiles::isNews(const Payload& event) const {
         case Event::FileUploaded:
             return !file.isTechnicians && !file.isUploaded && file.bytes;
         case Event::FileDownloadStarted:
-            return file.isTechnicians && !file.isFinished &&
-                   (!file.isFetched || file.place != event.event_as_FileDownloadStarted()->problem());
+            return file.isTechnicians && !file.isFinished && !file.isFetched;
         case Event::FileTransferCancelled:
             // All bytes of the technician's file may have left, and yet it isn't there: the customer knows.
             return file.isTechnicians || !file.isFinished;

@@ -20,8 +20,6 @@ public:
         bool isTechnicians = false;
         bool isUploaded = false;
         bool isFetched = false;
-        // What is wrong with the customer's place for it.
-        SolvaneProtocol::FileTransfer::FileTransferEvents::FileProblem place = {};
         bool isCancelled = false;
         bool isFinished = false;
         // Whole; gone with the service.

@@ -9,7 +9,7 @@ namespace common {
 // Why a file has not arrived, or not yet.
 enum class FileProblem : std::int32_t {
     None,
-    // The file itself: it will not come. The service knows these and the next two by the same numbers.
+    // The file itself: it will not come.
     Unreadable,
     // Others have written to it while it was sent.
     Changed,
@@ -29,9 +29,6 @@ struct FileTransferInfo {
 
     std::string sender;
     std::string cancelledBy;
-    // Whom the customer has meant it for as they began to choose it, or else the first one who comes. Nobody
-    // else gets it before they are let in.
-    std::string recipient;
     std::string path;
     std::string name;
     std::int64_t size = 0;

@@ -50,7 +50,7 @@ public:
         _leastDownloadBytes = leastBytes;
     }
     void expectDownload(std::int64_t bytes) override { _expectedBytes = bytes; }
-    void enableReplacing() override { _mayReplace = true; }
+    void enableReplacing(std::int64_t changed) override { _replacedTime = changed; }
     void useCustomersRights(bool alsoNobodys) override {
         _isCustomers = true;
         _isAlsoNobodys = alsoNobodys;
@@ -111,7 +111,7 @@ private:
     std::int64_t _mostDownloadBytes = std::numeric_limits<std::int64_t>::max();
     std::int64_t _leastDownloadBytes = 0;
     std::int64_t _expectedBytes = 0;
-    bool _mayReplace = false;
+    std::int64_t _replacedTime = 0;
     bool _isCustomers = false;
     bool _isAlsoNobodys = false;
     FileCheck _isAllowed;

@@ -7,6 +7,7 @@
 #include <optional>
 #include <utility>
 
+#include <QDateTime>
 #include <QFileInfo>
 #include <QLoggingCategory>
 
@@ -67,7 +68,10 @@ void HttpQuery::internalDownloadFile(const QString& path) {
             _fileProblem = FileProblem::Cut;
             return finish(Error::OperationCanceledError);
         }
-        _download = std::make_unique<DownloadedFile>(path, _mayReplace);
+        // What somebody has saved there since is not what may be replaced.
+        const bool mayReplace =
+            _replacedTime != 0 && QFileInfo(path).lastModified().toMSecsSinceEpoch() == _replacedTime;
+        _download = std::make_unique<DownloadedFile>(path, mayReplace);
         if (!_download->open(_expectedBytes)) {
             qCWarning(category, "failed to open for write the requested file to transfer");
             return finish(finishFile(Error::OperationCanceledError));

@@ -83,8 +83,9 @@ public:
     virtual void limitDownload(std::int64_t mostBytes, std::int64_t leastBytes = 0) = 0;
     // A download that will have some size ends before it begins when there is no room for it.
     virtual void expectDownload(std::int64_t bytes) = 0;
-    // Without it, a download beside another file of its name gets another one.
-    virtual void enableReplacing() = 0;
+    // A download takes the place of a file that was last changed then, in milliseconds since 1970. Beside any
+    // other of its name it gets another one.
+    virtual void enableReplacing(std::int64_t changed) = 0;
     // For the customer's files: a service may do there what they may, and no more. With nobody signed in they
     // wait, unless they are `alsoNobodys`.
     virtual void useCustomersRights(bool alsoNobodys) = 0;

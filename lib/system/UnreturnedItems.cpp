@@ -7,8 +7,7 @@
 
 namespace common {
 
-JSON_RECORD(UnreturnedItems::Item, id, name, isAfterChat, path, earlier, size, mayReplace, user, recipient,
-            isAutomatic)
+JSON_RECORD(UnreturnedItems::Item, id, name, isAfterChat, path, earlier, size, replacedTime, user)
 
 namespace {
 

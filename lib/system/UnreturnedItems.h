@@ -24,15 +24,11 @@ public:
         std::string path = {};
         // What had the same name in the chat then. The next process gets that once more.
         std::vector<std::string> earlier = {};
-        // Of a file, too; and whether it may replace the one that is at its path.
+        // Of a file, too; and when the one at its path that it may replace was last changed.
         std::int64_t size = 0;
-        bool mayReplace = false;
+        std::int64_t replacedTime = 0;
         // Whose it is, where others may be there when it returns.
         std::string user = {};
-        // For whom it was meant, of a file.
-        std::string recipient = {};
-        // Nobody has clicked for it.
-        bool isAutomatic = false;
     };
 
     static constexpr char linesKey[] = "UnreturnedChatLines";

@@ -55,6 +55,15 @@ TechnicianRights::Obstacles TechnicianRights::obstaclesTo(Right right) {
     return ~0U;
 }
 
+TechnicianRights::Answer TechnicianRights::mayGoOn(Right right) const {
+    constexpr auto passing = bit(Obstacle::NobodyHelps) | bit(Obstacle::QuestionOpen);
+    const auto obstacles = standing() & obstaclesTo(right) & ~passing;
+    // While a question is open, the files may be what it is about.
+    const bool areFilesRefused =
+        (obstacles & bit(Obstacle::FilesNotAllowed)) && !stands(Obstacle::QuestionOpen);
+    return obstacles == 0 ? Answer::Yes : isRefused() || areFilesRefused ? Answer::Refuse : Answer::Hold;
+}
+
 void TechnicianRights::change(Obstacles obstacles) {
     const auto former = std::exchange(_obstacles, obstacles);
     if (former == obstacles) return;

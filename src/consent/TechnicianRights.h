@@ -55,6 +55,10 @@ public:
     bool mayWithout(Obstacle obstacle, Right right) const {
         return (standing() & obstaclesTo(right) & ~bit(obstacle)) == 0;
     }
+    // Whether something that takes its time goes on, waits or ends. Neither a technician who is away for a
+    // moment nor a question for the customer stops it.
+    enum class Answer { Yes, Hold, Refuse };
+    Answer mayGoOn(Right right) const;
     bool stands(Obstacle obstacle) const { return (standing() & bit(obstacle)) != 0; }
     // The customer has said no, whoever else stands in the way.
     bool isRefused() const { return stands(Obstacle::Refused) || stands(Obstacle::Ended); }

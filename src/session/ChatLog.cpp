@@ -102,6 +102,11 @@ std::vector<common::FileTransferInfo> ChatLog::files() const {
     return files;
 }
 
+const common::FileTransferInfo* ChatLog::findFile(const std::string& guid) const {
+    const auto found = _files.find(guid);
+    return found == _files.end() ? nullptr : &found->second.now;
+}
+
 void ChatLog::setClock(std::int64_t now) {
     // Whatever has taken its time on the way makes it too small. By more than that, somebody has set a clock.
     constexpr std::int64_t longestWay = 10'000;
@@ -250,8 +255,6 @@ bool ChatLog::sendSome() {
         }
         const auto& now = _files.at(file->info.guid).now;
         file->history |= isHistory;
-        // It may be for the customer to take by now.
-        file->info.isAutoDownload = now.isAutoDownload;
         send(item);
         if (now.status != file->info.status || now.problem != file->info.problem)
             send(FileTransferItem{now, file->history});

@@ -60,6 +60,8 @@ public:
     bool isFull() const;
     // As they are now.
     std::vector<common::FileTransferInfo> files() const;
+    // Null when there is none.
+    const common::FileTransferInfo* findFile(const std::string& guid) const;
 
     // The windows have come, and get it from the beginning. Who reads it there may be new, and the service
     // away, without which nobody knows how far the chat has come for the one before.

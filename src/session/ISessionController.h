@@ -134,10 +134,10 @@ public:
     // Files. What the customer chooses or takes while nobody helps waits for the technician.
     virtual void requestFileBrowserPermission() = 0;
     virtual void filesAnswered(bool isAllowed) = 0;
-    virtual void requestFileSend(const std::string& path, const std::string& recipient) = 0;
+    virtual void requestFileSend(const std::string& path) = 0;
     virtual void cancelFileSend(const std::string& guid) = 0;
-    virtual void requestFileDownload(const std::string& guid, const std::string& path, bool mayReplace,
-                                     bool isAutomatic = false) = 0;
+    virtual void requestFileDownload(const std::string& guid, const std::string& path,
+                                     std::int64_t replacedTime) = 0;
     // Offers a file that the file manager has prepared.
     virtual void sendTransferGuid(const common::FileTransferInfo& info) = 0;
 

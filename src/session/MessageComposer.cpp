@@ -274,23 +274,16 @@ Bytes ComposeFileUploaded(const std::string& sessionId, const std::string& guid)
                                   filetransfer::CreateFileUploaded(builder, builder.CreateString(guid)));
 }
 
-Bytes ComposeFileDownloadStarted(const std::string& sessionId, const std::string& guid,
-                                 common::FileProblem problem) {
+Bytes ComposeFileDownloadStarted(const std::string& sessionId, const std::string& guid) {
     Builder builder;
     return buildFileTransferEvent(
-        builder, sessionId,
-        filetransfer::CreateFileDownloadStarted(builder, builder.CreateString(guid),
-                                                static_cast<filetransfer::FileProblem>(problem)));
+        builder, sessionId, filetransfer::CreateFileDownloadStarted(builder, builder.CreateString(guid)));
 }
 
-Bytes ComposeFileTransferCancelled(const std::string& sessionId, const std::string& guid,
-                                   common::FileProblem problem) {
+Bytes ComposeFileTransferCancelled(const std::string& sessionId, const std::string& guid) {
     Builder builder;
     return buildFileTransferEvent(
-        builder, sessionId,
-        filetransfer::CreateFileTransferCancelled(builder, builder.CreateString(guid),
-                                                  filetransfer::FileTransferParty::Customer,
-                                                  static_cast<filetransfer::FileProblem>(problem)));
+        builder, sessionId, filetransfer::CreateFileTransferCancelled(builder, builder.CreateString(guid)));
 }
 
 } // namespace solvane::service::messagecomposer

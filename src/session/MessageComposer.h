@@ -67,9 +67,7 @@ Bytes ComposeFolderContent(const common::FMFolderContent& content);
 // What has come of a file on this side.
 Bytes ComposeFileOffered(const std::string& sessionId, const common::FileTransferInfo& info);
 Bytes ComposeFileUploaded(const std::string& sessionId, const std::string& guid);
-Bytes ComposeFileDownloadStarted(const std::string& sessionId, const std::string& guid,
-                                 common::FileProblem problem);
-Bytes ComposeFileTransferCancelled(const std::string& sessionId, const std::string& guid,
-                                   common::FileProblem problem);
+Bytes ComposeFileDownloadStarted(const std::string& sessionId, const std::string& guid);
+Bytes ComposeFileTransferCancelled(const std::string& sessionId, const std::string& guid);
 
 } // namespace solvane::service::messagecomposer

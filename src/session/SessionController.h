@@ -74,13 +74,11 @@ public:
     void forcePaste() override { post(Event::ForcePaste); }
     void requestFileBrowserPermission() override { post(Event::FileBrowserPermissionRequest); }
     void filesAnswered(bool isAllowed) override { post(Event::FileBrowserPermissionResponse, isAllowed); }
-    void requestFileSend(const std::string& path, const std::string& recipient) override {
-        post(Event::FileSendRequest, path, recipient);
-    }
+    void requestFileSend(const std::string& path) override { post(Event::FileSendRequest, path); }
     void cancelFileSend(const std::string& guid) override { post(Event::FileSendCancelled, guid); }
-    void requestFileDownload(const std::string& guid, const std::string& path, bool mayReplace,
-                             bool isAutomatic = false) override {
-        post(Event::FileDownloadRequested, guid, IFileManager::Place{path, mayReplace, isAutomatic});
+    void requestFileDownload(const std::string& guid, const std::string& path,
+                             std::int64_t replacedTime) override {
+        post(Event::FileDownloadRequested, guid, IFileManager::Place{path, replacedTime});
     }
     void sendTransferGuid(const common::FileTransferInfo& info) override {
         post(Event::SendTransferGuid, info);
@@ -199,7 +197,7 @@ private:
     State declineFiles();
     State onFilesAnswer(bool isAllowed);
     void sayFilesAnswer();
-    State prepareFile(std::string path, std::string recipient);
+    State prepareFile(std::string path);
     State offerFile(common::FileTransferInfo info);
     State cancelFile(std::string guid);
     State downloadFile(std::string guid, IFileManager::Place place);

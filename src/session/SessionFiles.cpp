@@ -73,12 +73,9 @@ void SessionController::sendRequestedFile(const std::string& path) {
 
 // -- Transfers
 
-SessionController::State SessionController::prepareFile(std::string path, std::string recipient) {
+SessionController::State SessionController::prepareFile(std::string path) {
     _fileManager.prepareFileTransfer(path, TransferType::Offered,
-                                     [this, recipient](common::FileTransferInfo info) {
-                                         info.recipient = recipient;
-                                         sendTransferGuid(info);
-                                     });
+                                     [this](const auto& info) { sendTransferGuid(info); });
     return _machine.state();
 }
 
@@ -88,8 +85,7 @@ SessionController::State SessionController::offerFile(common::FileTransferInfo i
 }
 
 SessionController::State SessionController::cancelFile(std::string guid) {
-    // Who has been stopped would fetch it again, or the next one.
-    if (_files.cancel(guid) && _params.hasCustomer()) return onFilesAnswer(false);
+    _files.cancel(guid);
     return _machine.state();
 }
 

@@ -118,7 +118,7 @@ void SessionController::onAccepted(int link) {
         for (const auto& line : _unreturnedLines.all())
             send(ComposeChatMessage(_params.getSessionId(), line.name));
         sendPermissionAnswer();
-        _files.onAccepted();
+        _files.setHeard(_machine.state() == State::PickedUp);
         sayFilesAnswer();
     });
 }
@@ -184,7 +184,7 @@ void SessionController::onRightsChanged() {
     const bool isPaused = _rights.stands(Obstacle::Refused);
     if (std::exchange(_isPauseTold, isPaused) != isPaused)
         _machine.raiseEvent(Event::CustomerScreenShareStateChanged);
-    _files.onRightsChanged();
+    _files.goOn();
     // Not before it is clear who helps: a history tells of several technicians.
     if (_rights.isStranger()) {
         _taskQueue->push([this] {

@@ -168,7 +168,7 @@ void SessionController::endChecks() {
     ++_link;
     _isAccepted = false;
     _incoming.onLinkLost();
-    _files.onLinkLost();
+    _files.setHeard(false);
     _unreturnedLines.keep();
     _chat.keep();
     auto& sent = _permissionAnswer.sent;
@@ -265,14 +265,14 @@ SessionController::State SessionController::pickUp() {
     if (_logonScreen.state() == LogonState::Logon)
         send(ComposeLoginScreenEvent(SolvaneProtocol::LoginScreenChange::SignedOut));
     if (_rights.stands(Obstacle::Refused)) sendScreenShareCommand(true);
-    _files.setTechnicianHere(true);
+    _files.setHeard(_isAccepted);
     notify(&Client::onSessionControllerPickedUp);
     return State::PickedUp;
 }
 
 SessionController::State SessionController::hold() {
     _logger.info("hold");
-    _files.setTechnicianHere(false);
+    _files.setHeard(false);
     notify(&Client::onSessionControllerHold);
     return State::Connected;
 }

@@ -60,7 +60,7 @@ UiController::UiController(interprocess::IIpcController& ipcController, ISession
     });
     _messages.on<FileSendRequest>(ui, [this](const FileSendRequest& request) {
         _logger.info("Customer's file send request accepted. Attempting to send file to agent...");
-        _session.requestFileSend(request.path, request.recipient);
+        _session.requestFileSend(request.path);
     });
     _messages.on<FileTransferCancelled>(ui, [this](const FileTransferCancelled& cancelled) {
         _logger.info("Customer's file send request cancelled.");
@@ -69,8 +69,7 @@ UiController::UiController(interprocess::IIpcController& ipcController, ISession
     _messages.on<FileTransferDownload>(ui, [this](const FileTransferDownload& download) {
         _logger.info("Customer's file download requested. Guid: %s, File path: %s", download.fileGuid.c_str(),
                      download.path.c_str());
-        _session.requestFileDownload(download.fileGuid, download.path, download.mayReplace,
-                                     download.isAutomatic);
+        _session.requestFileDownload(download.fileGuid, download.path, download.replacedTime);
     });
     _messages.on<ClipboardChanged>(ui, [this](const ClipboardChanged& change) {
         // What is copied out of sight of the technician stays there, however late its text comes.

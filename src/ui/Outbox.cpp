@@ -28,7 +28,7 @@ ChatMessage messageOf(const UnreturnedItems::Item& line, bool isRepeated) {
 
 IpcMessage messageOf(const UnreturnedItems::Item& wish) {
     if (wish.path.empty()) return FileTransferCancelled{wish.id};
-    return FileTransferDownload{wish.id, wish.path, wish.mayReplace, wish.isAutomatic};
+    return FileTransferDownload{wish.id, wish.path, wish.replacedTime};
 }
 
 const UnreturnedItems::Item& keep(UnreturnedItems& items, UnreturnedItems::Item item) {
@@ -52,11 +52,9 @@ void Outbox::write(const std::string& text) {
     if (isFirst || !_content->areLinesRepeated) tell(_ipcController, messageOf(line, false));
 }
 
-void Outbox::offerFile(const std::string& path, const std::string& recipient) {
-    UnreturnedItems::Item file{{}, std::filesystem::path(path).filename().string(), true, path};
-    file.recipient = recipient;
-    keep(_content->files, std::move(file));
-    tell(_ipcController, FileSendRequest{path, recipient});
+void Outbox::offerFile(const std::string& path) {
+    keep(_content->files, {{}, std::filesystem::path(path).filename().string(), true, path});
+    tell(_ipcController, FileSendRequest{path});
 }
 
 std::vector<std::string> Outbox::unsentLines() const {
@@ -78,10 +76,12 @@ void Outbox::onLineReturned(const ChatMessage& line) {
     if (_content->lines.all().empty()) _content->areLinesRepeated = false;
 }
 
-void Outbox::takeFile(const std::string& guid, const std::string& path, bool mayReplace, bool isAutomatic) {
-    // The customer may have cancelled it in the windows before these.
-    if (isAutomatic && _content->wishes.find(guid)) return;
-    wish({guid, {}, true, path, {}, 0, mayReplace, {}, {}, isAutomatic});
+void Outbox::takeFile(const std::string& guid, const std::string& path, std::int64_t replacedTime) {
+    wish({guid, {}, true, path, {}, 0, replacedTime});
+}
+
+void Outbox::saveFile(const std::string& guid, const std::string& path) {
+    if (!_content->wishes.find(guid)) takeFile(guid, path, 0);
 }
 
 void Outbox::cancelFile(const std::string& guid) {
@@ -122,7 +122,7 @@ void Outbox::onServiceConnected() {
             if (!content || content->service != service) return;
             for (const auto& line : content->lines.all()) tell(ipcController, messageOf(line, true));
             for (const auto& file : content->files.all()) {
-                if (files.count(file.id)) tell(ipcController, FileSendRequest{file.path, file.recipient});
+                if (files.count(file.id)) tell(ipcController, FileSendRequest{file.path});
             }
             files.clear();
             runAgain = content->areLinesRepeated = !content->lines.all().empty();

@@ -20,9 +20,11 @@ public:
            const common::IParams& params);
 
     void write(const std::string& text);
-    void offerFile(const std::string& path, const std::string& recipient);
-    void takeFile(const std::string& guid, const std::string& path, bool mayReplace,
-                  bool isAutomatic = false);
+    void offerFile(const std::string& path);
+    // See FileTransferDownload.
+    void takeFile(const std::string& guid, const std::string& path, std::int64_t replacedTime);
+    // Nobody has clicked for it. The customer may have cancelled it, also in the windows before these.
+    void saveFile(const std::string& guid, const std::string& path);
     void cancelFile(const std::string& guid);
 
     // Those that are not in the chat yet.

@@ -114,14 +114,13 @@ void UiApplication::wireChatWindow() {
         later([this, text] { _uiController->keepDraft(text); });
     });
     _uiController->showUnsentLines();
-    window.setSendFileHandler([this](const std::string& path, const std::string& recipient) {
-        later([=] { _uiController->offerFile(path, recipient); });
-    });
+    window.setSendFileHandler(
+        [this](const std::string& path) { later([this, path] { _uiController->offerFile(path); }); });
     window.getMessageContainer()->setFileCancelHandler(
         [this](const std::string& guid) { later([this, guid] { _uiController->cancelFile(guid); }); });
     window.getMessageContainer()->setFileDownloadHandler(
-        [this](const std::string& guid, const std::string& path, bool mayReplace) {
-            later([=] { _uiController->takeFile(guid, path, mayReplace); });
+        [this](const std::string& guid, const std::string& path, std::int64_t replacedTime) {
+            later([=] { _uiController->takeFile(guid, path, replacedTime); });
         });
 }
 

@@ -175,9 +175,9 @@ void UiController::handleFileTransferItem(const FileTransferItem& item) {
         info.status == common::FileTransferInfo::Status::New && isNew(_shownFiles, info.guid);
     _outbox.onFile(info, isAdded);
     isAdded ? container.addFile(info, item.history) : container.updateFile(info);
-    if (!isAdded || !info.isAutoDownload) return;
+    if (!isAdded || info.sender.empty() || !info.isAutoDownload) return;
     const auto name = fileNameOf(QString::fromStdString(info.name));
-    _outbox.takeFile(info.guid, downloadsFolder().filePath(name).toStdString(), false, true);
+    _outbox.saveFile(info.guid, downloadsFolder().filePath(name).toStdString());
 }
 
 void UiController::handleAttendedConnectionState(const AttendedConnectionState& state) {

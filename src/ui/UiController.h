@@ -34,11 +34,9 @@ public:
     void showUnsentLines();
     std::string draft() const { return _outbox.draft(); }
     void keepDraft(const std::string& text) { _outbox.keepDraft(text); }
-    void offerFile(const std::string& path, const std::string& recipient) {
-        _outbox.offerFile(path, recipient);
-    }
-    void takeFile(const std::string& guid, const std::string& path, bool mayReplace) {
-        _outbox.takeFile(guid, path, mayReplace);
+    void offerFile(const std::string& path) { _outbox.offerFile(path); }
+    void takeFile(const std::string& guid, const std::string& path, std::int64_t replacedTime) {
+        _outbox.takeFile(guid, path, replacedTime);
     }
     void cancelFile(const std::string& guid) { _outbox.cancelFile(guid); }
 

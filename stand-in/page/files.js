@@ -83,27 +83,14 @@ on("happened", ({session, it: {event_type, event}}) => {
 
 // -- What there is to see
 
-const problemTexts = {
-    Unreadable: "It is gone, or can't be read",
-    Changed: "It was changed while it was sent",
-    Lost: "It got lost on the way",
-    NoRoom: "The customer's disk is full",
-    NotWritable: "It could not be saved at the customer's",
-};
-const placeTexts = {
-    NoRoom: "No room where the customer wants it: another place is needed",
-    NotWritable: "Can't be saved where the customer wants it: another place is needed",
-};
 const stageTexts = {
     FileOffered: ({isOurs}) => isOurs ? "Waits for the customer" : "Is coming",
     FileUploaded: ({isOurs}) => isOurs ? "Waits for the customer" : "Is here",
-    FileDownloadStarted: ({isOurs, problem}) =>
-        placeTexts[problem] ?? (isOurs ? "The customer is saving it" : "Is being saved"),
+    FileDownloadStarted: ({isOurs}) => isOurs ? "The customer is saving it" : "Is being saved",
     FileTransferFinished: ({isOurs}) => isOurs ? "The customer has it" : "Saved",
-    FileTransferCancelled: ({canceller, problem}) =>
-        problemTexts[problem] ?? (canceller === "Technician" ? "Cancelled from here" : "Cancelled at the customer's"),
+    FileTransferCancelled: ({canceller}) => canceller === "Technician" ? "Cancelled from here" : "Cancelled at the customer's",
 };
-const isMoving = ({isOurs, stage, problem}) => stage === (isOurs ? "FileDownloadStarted" : "FileOffered") && !placeTexts[problem];
+const isMoving = ({isOurs, stage}) => stage === (isOurs ? "FileDownloadStarted" : "FileOffered");
 
 function lineOf({key, name: given, size, facts, done, actions, mood = ""}) {
     // What can't be seen could make an ".exe" look like a ".pdf".

@@ -17,7 +17,7 @@ function learn(files, {event_type, event}) {
     if (event_type === "FileOffered") files.set(event.guid, {...event, isOurs: event.party === "Technician", stage: "FileOffered"});
     const file = files.get(event.guid);
     if (!file) return;
-    Object.assign(file, {stage: event_type, problem: event.problem});
+    file.stage = event_type;
     if (event_type === "FileTransferCancelled") file.canceller = event.party;
 }
 

@@ -34,7 +34,7 @@ const std::string messages[] = {
     R"({"$":"CtrlAltDelRequest"})",
     R"({"agentName":"agentName","questionId":"questionId","$":"FileBrowserPermissionRequest"})",
     R"({"decline":true,"timeout":true,"questionId":"questionId","$":"FileBrowserPermissionResponse"})",
-    R"({"path":"path","recipient":"Ann","$":"FileSendRequest"})",
+    R"({"path":"path","$":"FileSendRequest"})",
     R"({"filePath":"filePath","fileGuid":"fileGuid","$":"FileTransferFinished"})",
     R"({"state":2,"$":"ConsoleStateChangedRequest"})",
     R"({"enable":true,"$":"EnableClipboardSyncRequest"})",
@@ -104,7 +104,7 @@ const std::string messages[] = {
     R"("size":5000000000,"progress":4999999999,"guid":"g-1","transferType":0,"status":1,)"
     R"("isAutoDownload":false,"time":1700000000123,"problem":5},"history":true,"$":"FileTransferItem"})",
     R"({"fileGuid":"fileGuid","$":"FileTransferCancelled"})",
-    R"({"fileGuid":"fileGuid","path":"path","mayReplace":true,"isAutomatic":true,"$":"FileTransferDownload"})",
+    R"({"fileGuid":"fileGuid","path":"path","replacedTime":5,"$":"FileTransferDownload"})",
     R"({"state":2,"$":"ConnectionStateChanged"})",
     R"({"$":"AwsHealthCheckStarted"})",
     R"({"areOpen":true,"$":"QuestionsOnScreen"})",

@@ -72,8 +72,6 @@ void PlayedCustomer::addMessages() {
         _question.reset();
         tellService(QuestionsOnScreen{false});
     });
-    _messages.on<TechnicianAccess>(
-        service, [this](const TechnicianAccess& access) { _recipient = access.technician; });
     _messages.on<ChatMessage>(service, [this](const ChatMessage& chat) {
         // What the technician types for the client's processes is not for the customer.
         if (!_messageIds.insert(chat.messageId).second || chat.message.value.rfind("/diag ", 0) == 0) return;
@@ -162,13 +160,13 @@ void PlayedCustomer::act(const std::string& verb, const std::string& rest) {
     } else if (verb == "copy") {
         if (_isClipboardShared) tellService(ClipboardChanged{rest});
     } else if (verb == "send") {
-        _outbox.offerFile(rest, _recipient);
+        _outbox.offerFile(rest);
     } else if (verb == "take") {
-        _outbox.takeFile(_lastFile, rest, false);
+        _outbox.takeFile(_lastFile, rest, 0);
     } else if (verb == "save") {
         const auto space = rest.find(' ');
         for (const auto& [guid, file] : _files) {
-            if (file.name == rest.substr(0, space)) _outbox.takeFile(guid, rest.substr(space + 1), false);
+            if (file.name == rest.substr(0, space)) _outbox.takeFile(guid, rest.substr(space + 1), 0);
         }
     } else if (verb == "cancel") {
         _outbox.cancelFile(_lastFile);

@@ -57,7 +57,6 @@ private:
     Outbox _outbox;
     std::map<std::string, common::FileTransferInfo> _files;
     std::string _lastFile;
-    std::string _recipient;
     std::optional<Question> _question;
     bool _isClipboardShared = false;
     Spectator _spectator;

@@ -466,7 +466,7 @@ TEST_CASE("files go where the customer says, with the keyboard alone") {
     CHECK(taken.fileGuid == "three");
     CHECK(std::filesystem::path(taken.path).is_absolute());
     CHECK(std::filesystem::path(taken.path).filename() == "fix.exe");
-    CHECK_FALSE(taken.mayReplace);
+    CHECK(taken.replacedTime == 0);
 
     // A question that is open keeps nobody from leaving.
     reader.pressButton("Send file", "shift+Tab");

@@ -2,6 +2,8 @@
 #include <sys/resource.h>
 #include <unistd.h>
 
+#include <QDateTime>
+#include <QFileInfo>
 #include <algorithm>
 #include <atomic>
 #include <catch2/catch.hpp>
@@ -272,7 +274,8 @@ TEST_CASE("A download takes its place when it is whole") {
     std::atomic<std::int64_t> total = 0;
     const auto hasBegun = [&] { return received > 0; };
     Query query(service.platform, service.address("/data"));
-    query->enableReplacing();
+    const auto changed = QFileInfo(target.c_str()).lastModified().toMSecsSinceEpoch();
+    query->enableReplacing(changed);
     query->setDownloadProgressHandler([&](const auto& progress) {
         received = progress.transferredBytes;
         total = progress.totalBytes;
@@ -285,6 +288,15 @@ TEST_CASE("A download takes its place when it is whole") {
         CHECK((read(target) == content));
         CHECK(received == static_cast<std::int64_t>(content.size()));
         CHECK(total == received);
+    }
+    SECTION("beside what somebody has saved there since it may be replaced") {
+        write(target, "new");
+        fs::last_write_time(target, fs::last_write_time(target) + std::chrono::milliseconds(5));
+        query->downloadFile(target.string());
+        CHECK(query.wait() == std::nullopt);
+        CHECK(read(target) == "new");
+        CHECK((read(folder / "data (2)") == content));
+        fs::remove(folder / "data (2)");
     }
     SECTION("as long as allowed") {
         query->limitDownload(static_cast<std::int64_t>(content.size()));

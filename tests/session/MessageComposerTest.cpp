@@ -73,8 +73,8 @@ TEST_CASE("The service finds every field of the client's messages under its numb
         {"FileOffered", ComposeFileOffered("4711", offered)},
         {"FileForTheTaking", ComposeFileOffered("4711", requested)},
         {"FileUploaded", ComposeFileUploaded("4711", "id")},
-        {"FileDownloadStarted", ComposeFileDownloadStarted("4711", "id", common::FileProblem::NoRoom)},
-        {"FileTransferCancelled", ComposeFileTransferCancelled("4711", "id", common::FileProblem::Changed)},
+        {"FileDownloadStarted", ComposeFileDownloadStarted("4711", "id")},
+        {"FileTransferCancelled", ComposeFileTransferCancelled("4711", "id")},
         {"FilesDeclined", ComposeFileBrowserPermission(FileBrowserPermissionState::Declined)},
         {"SystemInformation", ComposeSystemInformation(ProcessorUsage{12.5})},
     };

@@ -113,7 +113,7 @@ TEST_CASE("What the service gets late is in the chat of whoever has sent it, and
     test.receive(recordingStarted("2", 2).live());
     test.disconnect();
     test.customerWrites("I owe money.");
-    test.session->requestFileSend("/home/paula/debts.txt", "Anna");
+    test.session->requestFileSend("/home/paula/debts.txt");
     test.settle();
 
     using Texts = std::vector<std::string>;

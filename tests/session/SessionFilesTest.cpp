@@ -66,9 +66,6 @@ struct FileSession : TestSession {
             const auto* file = event ? event->event_as_FileTransferEventPayload() : nullptr;
             if (!file) continue;
             lines.push_back(EnumNameFileTransferEvent(file->event_type()));
-            const auto* started = file->event_as_FileDownloadStarted();
-            if (started && started->problem() != FileProblem::None)
-                lines.back() += std::string(" ") + EnumNameFileProblem(started->problem());
         }
         return lines;
     }
@@ -93,7 +90,7 @@ struct FileSession : TestSession {
 TEST_CASE("A customer's file leaves once, however often the link is away") {
     FileSession session;
     session.happens(hold("2", 2));
-    session.session->requestFileSend("/home/anna/report.pdf", "Anna");
+    session.session->requestFileSend("/home/anna/report.pdf");
     session.settle();
     // It waits for the technician.
     CHECK(session.told() == Lines{});
@@ -135,7 +132,7 @@ TEST_CASE("The next process goes on with a file of the customer's until the serv
         session.comeBack();
     };
     session.disconnect();
-    session.session->requestFileSend(path, "Anna");
+    session.session->requestFileSend(path);
     session.settle();
     // After a restart of the computer, the service may answer before they have signed in.
     const auto customer = session.customer;
@@ -168,7 +165,7 @@ TEST_CASE("The customer takes a technician's file, and has it when all of it is 
     CHECK(session.shown("a").status == Status::New);
 
     session.happens(hold("2", 6));
-    session.session->requestFileDownload("a", "/tmp/mine.ini", false);
+    session.session->requestFileDownload("a", "/tmp/mine.ini", 0);
     session.settle();
     CHECK(session.done() == Lines{});
     CHECK(session.shown("a").problem == Problem::OnHold);
@@ -181,31 +178,40 @@ TEST_CASE("The customer takes a technician's file, and has it when all of it is 
     session.settle();
     CHECK(session.shown("a").status == Status::New);
     CHECK(session.shown("a").problem == Problem::NotWritable);
-    // The technician reads of it, also when that was lost with the link, and that it goes on.
-    CHECK(session.told() == Lines{"FileDownloadStarted NotWritable"});
+    // Started means started, and nothing else.
     session.disconnect();
     session.comeBack();
-    CHECK(session.told() == Lines{"FileDownloadStarted NotWritable"});
-    session.session->requestFileDownload("a", "/tmp/other.ini", false);
+    CHECK(session.told() == Lines{});
+    session.session->requestFileDownload("a", "/media/stick/mine.ini", 0);
     session.settle();
-    CHECK(session.done() == Lines{"download a to /tmp/other.ini"});
+    CHECK(session.done() == Lines{"download a to /media/stick/mine.ini"});
     CHECK(session.told() == Lines{"FileDownloadStarted"});
-    // The last bytes have left the service, but the disk is full.
+    // The last bytes have left the service, but the stick has been pulled out.
     session.happens(file(Happened::FileTransferFinished, "a"));
     CHECK(session.shown("a").status == Status::InProgress);
-    session.fileManager.end("a", Problem::NoRoom);
+    session.fileManager.end("a", Problem::NotWritable);
     session.settle();
-    CHECK(session.told() == Lines{"FileTransferCancelled"});
-    session.happens(file(Happened::FileTransferCancelled, "a"));
-    CHECK(session.shown("a").status == Status::Failed);
-
     // Nor does a new process believe that it is there.
-    CHECK(FileSession(session.events).shown("a").status == Status::Cancelled);
+    if (GENERATE(false, true)) {
+        session.startProcess();
+        session.comeBack();
+        CHECK(session.done() == Lines{"download a to /media/stick/mine.ini"});
+        session.fileManager.end("a", Problem::NotWritable);
+        session.settle();
+    }
+    CHECK(session.shown("a").status == Status::New);
+    CHECK(session.shown("a").problem == Problem::NotWritable);
+    session.session->requestFileDownload("a", "/tmp/other.ini", 0);
+    session.settle();
+    CHECK(session.done() == Lines{"download a to /tmp/other.ini"});
+    session.fileManager.end("a");
+    session.settle();
+    CHECK(session.shown("a").status == Status::Finished);
 }
 
 TEST_CASE("A cut way is waited out, and a file that is no more is told to both") {
     FileSession session;
-    session.session->requestFileSend("/home/anna/report.pdf", "Anna");
+    session.session->requestFileSend("/home/anna/report.pdf");
     session.settle();
     session.happens(file(Happened::FileOffered, "own-1"));
     CHECK(session.told() == Lines{"FileOffered"});
@@ -225,7 +231,7 @@ TEST_CASE("A cut way is waited out, and a file that is no more is told to both")
     CHECK(session.done() == Lines{"upload own-1"});
 
     session.fileManager.problem = Problem::Unreadable;
-    session.session->requestFileSend("/home/anna/gone.pdf", "Anna");
+    session.session->requestFileSend("/home/anna/gone.pdf");
     session.settle();
     CHECK(session.shown("own-2").problem == Problem::Unreadable);
     CHECK(session.told() == Lines{"FileOffered", "FileTransferCancelled"});
@@ -247,15 +253,13 @@ TEST_CASE("A file stands in the chat between the lines that it was sent between"
 
 TEST_CASE("A cancelled file stops at once, and both sides hear who it was") {
     FileSession session;
-    session.session->requestFileSend("/home/anna/report.pdf", "Anna");
+    session.session->requestFileSend("/home/anna/report.pdf");
     session.settle();
     session.happens(file(Happened::FileOffered, "own-1"));
     session.happens(file(Happened::FileOffered, "b", Party::Technician));
-    session.session->requestFileDownload("b", "/tmp/b", false);
+    session.session->requestFileDownload("b", "/tmp/b", 0);
     session.settle();
     session.disconnect();
-    // Also where a new process has not heard of it yet.
-    if (GENERATE(false, true)) session.startProcess();
     session.told();
     session.done();
     session.session->cancelFileSend("own-1");
@@ -269,7 +273,7 @@ TEST_CASE("A cancelled file stops at once, and both sides hear who it was") {
 
     session.happens(file(Happened::FileOffered, "a", Party::Technician));
     session.happens(file(Happened::FileUploaded, "a"));
-    session.session->requestFileDownload("a", "/tmp/a", false);
+    session.session->requestFileDownload("a", "/tmp/a", 0);
     session.settle();
     session.done();
     session.happens(file(Happened::FileTransferCancelled, "a", Party::Technician));
@@ -312,7 +316,7 @@ TEST_CASE("A file that the customer has taken does not grow while the client sta
     FileSession session;
     session.happens(file(Happened::FileOffered, "1", Party::Technician));
     session.disconnect();
-    session.session->requestFileDownload("1", "/home/anna/notes.txt", false);
+    session.session->requestFileDownload("1", "/home/anna/notes.txt", 0);
     session.settle();
     session.startProcess();
     session.connect();
@@ -326,7 +330,7 @@ TEST_CASE("A file waits for the user who has named its place, whoever signs in m
     const auto offered = file(Happened::FileOffered, "1", Party::Technician);
     session.happens(offered);
     session.disconnect();
-    session.session->requestFileDownload("1", "/home/paula/notes.txt", false);
+    session.session->requestFileDownload("1", "/home/paula/notes.txt", 0);
     session.settle();
     const auto comesBack = [&](const std::string& customer) {
         session.customer = customer;
@@ -386,15 +390,20 @@ TEST_CASE("Nobody looks into the customer's folders or takes a file before the c
     CHECK(ask(Command::BrowseFolder) == listed);
     CHECK(ask(Command::RequestFile) == Lines{"FileOffered"});
     session.happens(file(Happened::FileOffered, "own-1"));
-    // What is on its way waits where nobody could stop it, and stops for good at a no.
-    session.done();
+    // What is on its way waits where nobody could stop it, and while the customer is asked once more. It
+    // stops for good at a no.
+    CHECK(session.done() == Lines{"upload own-1"});
     session.rights->set(consent::Obstacle::NoWindows, true);
-    CHECK(session.done() == Lines{});
-    session.advance(10'000);
     CHECK(session.done() == Lines{"stop own-1"});
     session.rights->set(consent::Obstacle::NoWindows, false);
-    session.settle();
-    CHECK(session.done().size() == 1);
+    CHECK(session.done() == Lines{"upload own-1"});
+    session.rights->set(consent::Obstacle::QuestionOpen, true);
+    CHECK(ask(Command::RequestPermission) == Lines{"Asking"});
+    CHECK(session.done() == Lines{"stop own-1"});
+    session.answerFiles(true);
+    session.rights->set(consent::Obstacle::QuestionOpen, false);
+    CHECK(session.told() == Lines{"Granted"});
+    CHECK(session.done() == Lines{"upload own-1"});
     session.rights->set(consent::Obstacle::Refused, true);
     CHECK(session.done() == Lines{"stop own-1"});
     session.rights->answer(true);
@@ -464,53 +473,35 @@ TEST_CASE("What the customer has allowed one technician ends with the question f
     CHECK_FALSE(session.rights->may(consent::Right::ReadFiles));
 }
 
-TEST_CASE("Who fetches a file that the customer stops has to ask anew") {
+TEST_CASE("A file that the customer stops is none of the others") {
     FileSession session;
-    const auto allow = [&] {
-        session.session->requestFileBrowserPermission();
-        session.settle();
-        session.answerFiles(true);
-    };
-    allow();
-    session.session->sendRequestedFile("/home/anna/report.pdf");
+    session.session->requestFileBrowserPermission();
     session.settle();
-    session.happens(file(Happened::FileOffered, "own-1"));
-    REQUIRE(session.done() == Lines{"upload own-1"});
+    session.answerFiles(true);
+    for (const auto* const guid : {"own-1", "own-2"}) {
+        session.session->sendRequestedFile("/home/anna/report.pdf");
+        session.settle();
+        session.happens(file(Happened::FileOffered, guid));
+    }
+    REQUIRE(session.done() == Lines{"upload own-1", "upload own-2"});
     session.told();
     session.session->cancelFileSend("own-1");
     session.settle();
-    CHECK(session.told() == Lines{"FileTransferCancelled", "Declined"});
-    CHECK_FALSE(session.rights->may(consent::Right::ReadFiles));
-    // One of their own says nothing about those.
-    allow();
-    session.session->requestFileSend("/home/anna/notes.txt", "Anna");
-    session.settle();
-    session.session->cancelFileSend("own-2");
-    session.settle();
+    CHECK(session.told() == Lines{"FileTransferCancelled"});
+    CHECK(session.done() == Lines{"stop own-1"});
     CHECK(session.rights->may(consent::Right::ReadFiles));
 }
 
-TEST_CASE("A file that was meant for one technician does not go to the next one unless they are let in") {
+TEST_CASE("What the customer sends is theirs, whoever helps, and whatever a technician may do") {
     FileSession session;
     session.happens(hold("2", 2));
-    session.session->requestFileSend("/home/anna/report.pdf", "Anna");
+    session.session->requestFileSend("/home/anna/report.pdf");
     session.settle();
-    Builder builder;
-    session.receive(command(
-        builder, commands::CreateRemoteControlPermissionRequest(builder, builder.CreateString("Ben"))));
+    session.rights->set(consent::Obstacle::Refused, true);
     session.happens(pickedUp("3", 3, "Ben"));
-    CHECK(session.told() == Lines{});
-    // Nor by way of another process.
-    session.startProcess();
-    session.comeBack();
-    session.told();
-    const bool isYes = GENERATE(true, false);
-    session.answer(isYes);
-    CHECK((session.told() == Lines{"FileOffered"}) == isYes);
-    // Theirs goes to whoever the customer writes to.
-    session.session->requestFileSend("/home/anna/for-ben.pdf", "Ben");
-    session.settle();
     CHECK(session.told() == Lines{"FileOffered"});
+    session.happens(file(Happened::FileOffered, "own-1"));
+    CHECK(session.done() == Lines{"upload own-1"});
 }
 
 TEST_CASE("Where nobody sits, nobody is asked for the files") {
@@ -522,78 +513,44 @@ TEST_CASE("Where nobody sits, nobody is asked for the files") {
     CHECK(session.rights->may(consent::Right::ReadFiles));
 }
 
-TEST_CASE("A technician's file needs nobody to take it where nobody sits") {
-    const auto offered = [](const char* guid) {
-        return file(Happened::FileOffered, guid, Party::Technician, "notes.txt", 3, true);
+TEST_CASE("A technician's file that needs nobody to take it comes by itself, unless the customer says no") {
+    FileSession session({}, GENERATE(SessionHost::Own, SessionHost::Agent));
+    const auto offered = [&](const char* guid) {
+        session.happens(file(Happened::FileOffered, guid, Party::Technician, "notes.txt", 3, true));
+        CHECK(session.shown(guid).isAutoDownload);
+        // As the windows do then.
+        session.session->requestFileDownload(guid, std::string("/home/anna/") + guid, 0);
+        session.settle();
     };
-    FileSession attended;
-    attended.happens(offered("a"));
-    CHECK_FALSE(attended.shown("a").isAutoDownload);
-
-    FileSession session({}, SessionHost::Agent);
-    session.happens(offered("a"));
-    CHECK(session.shown("a").isAutoDownload);
-    // Unless somebody there has paused the session.
     session.rights->set(consent::Obstacle::Refused, true);
-    session.session->requestFileDownload("a", "/home/anna/notes.txt", false);
-    session.settle();
+    offered("a");
     CHECK(session.done() == Lines{});
     session.rights->answer(true);
     session.settle();
-    CHECK(session.done() == Lines{"download a to /home/anna/notes.txt"});
+    CHECK(session.done() == Lines{"download a to /home/anna/a"});
     // Also while it is on its way.
     session.rights->set(consent::Obstacle::Refused, true);
     session.settle();
     CHECK(session.done() == Lines{"stop a"});
     session.rights->answer(true);
     session.settle();
-    CHECK(session.done() == Lines{"download a to /home/anna/notes.txt"});
+    CHECK(session.done() == Lines{"download a to /home/anna/a"});
     session.rights->ask("Anna");
     session.settle();
     CHECK(session.done() == Lines{"stop a"});
     session.answer(true);
-    CHECK(session.done() == Lines{"download a to /home/anna/notes.txt"});
+    CHECK(session.done() == Lines{"download a to /home/anna/a"});
     // Nobody would choose another place.
     session.told();
     session.fileManager.end("a", Problem::NoRoom);
     session.settle();
     CHECK(session.shown("a").status == Status::Failed);
     CHECK(session.told() == Lines{"FileTransferCancelled"});
-    // Who does not want one takes the next ones themselves.
-    FileSession refused({}, SessionHost::Agent);
-    for (const auto* const guid : {"first", "second"}) {
-        refused.happens(offered(guid));
-        CHECK(refused.shown(guid).isAutoDownload == (guid == std::string("first")));
-        refused.session->cancelFileSend(guid);
-        refused.settle();
-    }
-    // In a new process, too.
-    refused.disconnect();
-    refused.startProcess();
-    refused.events.push_back(offered("third"));
-    refused.comeBack();
-    refused.settle();
-    CHECK_FALSE(refused.shown("third").isAutoDownload);
-}
-
-TEST_CASE("What a technician has sent before a pause is not taken for the colleague who comes then") {
-    FileSession session({}, SessionHost::Agent);
-    session.happens(pickedUp("1", 1, "Mallory"));
-    session.session->sendChatHistory();
-    session.happens(file(Happened::FileOffered, "a", Party::Technician, "notes.txt", 3, true));
-    CHECK(session.shown("a").isAutoDownload);
-    session.rights->set(consent::Obstacle::Refused, true);
-    session.session->requestFileDownload("a", "/home/anna/notes.txt", false, true);
-    session.happens(file(Happened::FileOffered, "b", Party::Technician, "notes.txt", 3, true));
-    session.happens(pickedUp("3", 3, "Anna"));
-    session.rights->set(consent::Obstacle::Refused, false);
+    // One that the customer does not want says nothing about the next one.
+    offered("b");
+    session.session->cancelFileSend("b");
     session.settle();
-    CHECK(session.done() == Lines{});
-    for (const auto* const guid : {"a", "b"}) {
-        CHECK(session.shown(guid).status == Status::New);
-        CHECK_FALSE(session.shown(guid).isAutoDownload);
-    }
-    session.session->requestFileDownload("a", "/home/anna/notes.txt", false);
-    session.settle();
-    CHECK(session.done() == Lines{"download a to /home/anna/notes.txt"});
+    CHECK(session.done() == Lines{"download b to /home/anna/b", "stop b"});
+    offered("c");
+    CHECK(session.done() == Lines{"download c to /home/anna/c"});
 }

@@ -84,8 +84,8 @@ EXPECTED = {
     "FileOffered": file_event(1, {1: "notes.txt", 2: i32(1023), 3: u8(0)}),
     "FileForTheTaking": file_event(1, {1: "notes.txt", 2: i32(1023)}),
     "FileUploaded": file_event(2, {}),
-    "FileDownloadStarted": file_event(3, {1: i16(4)}),
-    "FileTransferCancelled": file_event(4, {2: i16(2)}),
+    "FileDownloadStarted": file_event(3, {}),
+    "FileTransferCancelled": file_event(4, {}),
     "FilesDeclined": {0: u8(5), 1: {0: u8(2), 1: {0: u8(2)}}},
     "SystemInformation": status(1, {0: '{"data":{"usage":12.5,"$":"ProcessorUsage"}}'}),
 }

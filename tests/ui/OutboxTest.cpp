@@ -154,7 +154,7 @@ TEST_CASE("A file that the customer has cancelled does not come, though who hear
     test.receive(accepted({pickedUp("1", 1), offered}));
     windows.look();
     // Nor do windows that take all by themselves.
-    windows.outbox.takeFile("a", "/home/anna/notes.txt", false, true);
+    windows.outbox.saveFile("a", "/home/anna/notes.txt");
     windows.look();
     CHECK(windows.file.status == Status::Cancelled);
     CHECK(test.fileManager.calls.empty());

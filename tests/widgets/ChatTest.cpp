@@ -300,25 +300,23 @@ TEST_CASE_METHOD(ChatFixture, "a file's line follows it to every end") {
     fetched.transferType = 1;
     chat.addFile(fetched, true);
     CHECK(lines().last() == "The Agent is fetching a file.");
-    interprocess::ipcmessages::TechnicianAccess access{true};
-    access.technician = "Anna";
-    window.showAccess(access);
     find<QToolButton>("sendFileButton")->click();
     auto* const dialog = window.findChild<QFileDialog*>();
     REQUIRE(dialog);
-    // It is for who had the session when they began to choose.
-    std::vector<std::string> sent;
-    window.setSendFileHandler([&](const auto& path, const auto& recipient) { sent = {path, recipient}; });
-    access.technician = "Eve";
-    window.showAccess(access);
+    std::string sent;
+    window.setSendFileHandler([&](const auto& path) { sent = path; });
     dialog->fileSelected("/home/ann/debts.txt");
-    CHECK(sent == std::vector<std::string>{"/home/ann/debts.txt", "Anna"});
+    CHECK(sent == "/home/ann/debts.txt");
     dialog->close();
 
     // That one stops at once.
     window.findChildren<QToolButton*>("cancelButton").last()->click();
     CHECK(cancelled == std::vector<std::string>{"out", "fetched"});
     chat.updateFile(after(fetched, Status::Cancelled));
+    fetched.guid = "got";
+    chat.addFile(fetched, true);
+    chat.updateFile(after(fetched, Status::Finished));
+    CHECK(lines().last() == "The Agent has fetched 'log.txt' (2 KB).");
 
     // Who says yes after the end hears what has become of it.
     const auto last = file("last", "", "log.txt", 2048);
@@ -333,33 +331,20 @@ TEST_CASE_METHOD(ChatFixture, "a file's line follows it to every end") {
     CHECK(window.findChildren<QMessageBox*>().last()->text() == "'log.txt' (2 KB) sent.");
 }
 
-TEST_CASE_METHOD(ChatFixture, "no technician takes the X of a file from under the mouse") {
-    std::vector<std::string> cancelled;
+TEST_CASE_METHOD(ChatFixture,
+                 "a file that needs another place has its button in sight, wherever the mouse is") {
     window.show();
-    chat.setFileCancelHandler([&](const std::string& guid) { cancelled.push_back(guid); });
-    // A short chat stands at the bottom.
-    const int lineCount = GENERATE(0, 20);
-    for (int i = 0; i < lineCount; ++i) chat.addMessage("Ann", "line", false, 0, true);
-    auto fetched = file("fetched", "", "log.txt", 2048);
-    fetched.transferType = 1;
-    chat.addFile(fetched, true);
-    auto* const bar = window.findChild<QScrollArea*>()->verticalScrollBar();
-    const auto isAtEnd = [bar] { return bar->value() == bar->maximum(); };
-    REQUIRE(QTest::qWaitFor([&] { return isAtEnd() && (lineCount == 0 || bar->maximum() > 0); }));
-    QTest::qWait(200);
+    const auto in = file("in", "Lee", "fix.exe", 2048);
+    chat.addFile(in, true);
+    chat.updateFile(after(in, Status::InProgress));
+    settle();
     const auto* const cancel = find<QToolButton>("cancelButton");
-    const auto place = cancel->mapTo(&window, cancel->rect().center());
-    QCursor::setPos(window.mapToGlobal(place));
+    QCursor::setPos(cancel->mapToGlobal(cancel->rect().center()));
     REQUIRE(QTest::qWaitFor([&] { return cancel->underMouse(); }));
-    for (int i = 0; i < 5; ++i) chat.addMessage("Ann", "line", false, 0, true);
-    fetched.cancelledBy = "Ann";
-    chat.updateFile(after(fetched, GENERATE(Status::Cancelled, Status::Finished)));
-    QTest::qWait(500);
-    // Once.
-    QTest::mouseDClick(window.windowHandle(), Qt::LeftButton, {}, place);
-    CHECK(cancelled == std::vector<std::string>{"fetched"});
-    // Only for a moment.
-    CHECK(QTest::qWaitFor([&] { return isAtEnd() && !cancel->isVisible(); }));
+    chat.updateFile(after(in, Status::New, Problem::NoRoom));
+    settle();
+    const auto* const download = find<QPushButton>("downloadButton");
+    CHECK(download->visibleRegion().boundingRect() == download->rect());
 }
 
 TEST_CASE_METHOD(ChatFixture, "however long a file's name is, its ending is seen") {

@@ -142,8 +142,6 @@ struct AttendedConnectionState {
 
 struct FileSendRequest {
     std::string path;
-    // Whom the customer has chosen it for.
-    std::string recipient{};
 };
 // Shows a transfer in the chat, or what has become of it.
 struct FileTransferItem {
@@ -157,10 +155,8 @@ struct FileTransferCancelled {
 struct FileTransferDownload {
     std::string fileGuid;
     std::string path;
-    // What is there already.
-    bool mayReplace = false;
-    // The windows take it by themselves. The customer may have said no since.
-    bool isAutomatic = false;
+    // When the file there that it may replace was last changed, in milliseconds since 1970.
+    std::int64_t replacedTime = 0;
 };
 // Nobody sends it at present.
 struct FileTransferFinished {

@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include <QAbstractButton>
-#include <QApplication>
-#include <QCursor>
+#include <QCoreApplication>
 #include <QEvent>
 
 namespace {
@@ -59,7 +57,7 @@ void ChatColumn::layOut() {
     _measuredWidth = -1;
     updateGeometry();
     // Its own size counts as well as its parent's.
-    QApplication::postEvent(this, new QEvent(QEvent::LayoutRequest));
+    QCoreApplication::postEvent(this, new QEvent(QEvent::LayoutRequest));
 }
 
 std::vector<QWidget*> ChatColumn::shownItems() const {
@@ -94,23 +92,10 @@ void ChatColumn::resizeEvent(QResizeEvent* event) {
     QWidget::resizeEvent(event);
 }
 
-bool ChatColumn::isMouseOnButton() const {
-    const auto* const button = qobject_cast<QAbstractButton*>(QApplication::widgetAt(QCursor::pos()));
-    return button && isAncestorOf(button);
-}
-
-void ChatColumn::settle() {
-    _room = std::max(0, height() - heightForWidth(width()));
-    place();
-}
-
+// Items that do not fill the column stand at its bottom.
 void ChatColumn::arrange() {
-    isMouseOnButton() ? place() : settle();
-}
-
-void ChatColumn::place() {
     const int itemWidth = width() - _margins.left() - _margins.right();
-    int top = _room + _margins.top();
+    int top = std::max(0, height() - heightForWidth(width())) + _margins.top();
     for (auto* const item : shownItems()) {
         const int itemHeight = heightOf(*item, itemWidth);
         item->setGeometry(_margins.left(), top, itemWidth, itemHeight);

@@ -17,12 +17,6 @@ public:
     void append(QWidget* item);
     // Stays below all that come, in place of the one before it. May be null.
     void setFooter(QWidget* item);
-    // What the mouse is on is to stay there for a moment: a line from the technician would move the X of a
-    // file away.
-    bool isMouseOnButton() const;
-    // Items that do not fill the column stand at its bottom. While the mouse is on a button, they do by this
-    // call alone.
-    void settle();
     const QWidget& newest() const { return _page ? _page->newest() : *_items.back(); }
 
     int heightForWidth(int width) const override;
@@ -40,7 +34,6 @@ private:
     // With the footer.
     std::vector<QWidget*> shownItems() const;
     void arrange();
-    void place();
 
     const QMargins _margins;
     const int _spacing;
@@ -48,8 +41,6 @@ private:
     // The last of these columns, once there is one.
     ChatColumn* _page = nullptr;
     QWidget* _footer = nullptr;
-    // Above the items.
-    int _room = 0;
     // Of all items in this width, until one of them changes.
     mutable int _measuredWidth = -1;
     mutable int _measuredHeight = 0;

@@ -216,8 +216,8 @@ void ChatMessageContainerWidget::addFileNow(const common::FileTransferInfo& info
         [this](const auto& guid) {
             if (_onCancel) _onCancel(guid);
         },
-        [this](const auto& guid, const auto& path, bool mayReplace) {
-            if (_onDownload) _onDownload(guid, path, mayReplace);
+        [this](const auto& guid, const auto& path, std::int64_t replacedTime) {
+            if (_onDownload) _onDownload(guid, path, replacedTime);
         },
         _theme, info, this);
     append(widget);

@@ -14,7 +14,4 @@ inline constexpr int indent = 10;
 
 inline constexpr QSize avatar(avatarSize, avatarSize);
 
-// From the mouse's way onto a button to the click.
-inline constexpr int clickMs = 2000;
-
 } // namespace chatmetrics

@@ -158,8 +158,8 @@ void ChatUserInputWidget::sendFile() {
     _fileChoice = dialog;
     dialog->setFileMode(QFileDialog::ExistingFile);
     dialog->setDirectory(QDir::home());
-    connect(dialog, &QFileDialog::fileSelected, this, [this, recipient = _recipient](const QString& path) {
-        if (sendFileHandler) sendFileHandler(path.toStdString(), recipient);
+    connect(dialog, &QFileDialog::fileSelected, this, [this](const QString& path) {
+        if (sendFileHandler) sendFileHandler(path.toStdString());
     });
     openBeside(dialog);
 }

@@ -26,14 +26,12 @@ public:
     void write(QKeyEvent& key);
     // Puts it before whatever has been typed already.
     void keepDraft(const QString& draft, std::function<void(const std::string&)> onChange);
-    // Of the files that the customer begins to choose now.
-    void setRecipient(const std::string& technician) { _recipient = technician; }
     // Says so where the text would be.
     void showReconnecting(bool isReconnecting);
 
     // The chat window sets them.
     std::function<void(const std::string& text)> sendMessageHandler;
-    std::function<void(const std::string& path, const std::string& recipient)> sendFileHandler;
+    std::function<void(const std::string& path)> sendFileHandler;
     std::function<bool()> canSendFileHandler;
 
 protected:
@@ -52,7 +50,6 @@ private:
     QToolButton* _sendMessageButton;
     QTimer _draftPause;
     std::function<void(const std::string&)> _onDraft;
-    std::string _recipient;
     QPointer<QDialog> _fileChoice;
     QPointer<QDialog> _fileNotice;
 };

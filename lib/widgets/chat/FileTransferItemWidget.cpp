@@ -4,10 +4,10 @@
 #include <iterator>
 #include <utility>
 
+#include <QDateTime>
 #include <QFileInfo>
 #include <QGridLayout>
 #include <QPainter>
-#include <QTimer>
 
 #include "widgets/Drawing.h"
 #include "widgets/Texts.h"
@@ -44,8 +44,9 @@ FileTransferItemWidget::FileTransferItemWidget(CancelHandler onCancel, DownloadH
       _onCancel(std::move(onCancel)),
       _onDownload(std::move(onDownload)),
       _info(info),
-      _avatar(renderSvgPicture(theme.asset(isIncoming(info) ? "Chat.AgentAvatar" : "Chat.CustomerAvatar"),
-                               avatar)),
+      _avatar(renderSvgPicture(
+          theme.asset(isIncoming(info) || info.isFetched() ? "Chat.AgentAvatar" : "Chat.CustomerAvatar"),
+          avatar)),
       _status(new StatusText(this)) {
     _progressBar = new FileProgressBar(theme, displayName(), this);
     _status->setColor(theme.color("Chat.MessageBoxForeground"));
@@ -108,14 +109,18 @@ QString FileTransferItemWidget::text() const {
             if (isTheirs) return fill(tr("QMSG_INCOMINGFILETRANSFER"), {displayName()}) + textOfProblem();
             return _info.isFetched() ? tr("QMSG_FILEFETCHEDBYAGENT") : tr("QMSG_WAITINGFORAGENTTOACCEPT");
         case Status::InProgress:
+            if (_info.problem == Problem::Cut) return tr("QMSG_RECONNECTING");
+            if (_info.isFetched()) return tr("QMSG_FILEFETCHEDBYAGENT");
             if (_info.problem == Problem::OnHold) {
                 return isTheirs ? fill(tr("QMSG_INCOMINGFILETRANSFER"), {displayName()})
                                 : tr("QMSG_WAITINGFORAGENTTOACCEPT");
             }
-            if (_info.problem == Problem::Cut) return tr("QMSG_RECONNECTING");
             return isTheirs ? fill(tr("QMSG_RECEIVINGFILE"), {displayName()}) : tr("QMSG_SENDINGFILE");
         case Status::Finished:
-            return fill(isTheirs ? tr("QMSG_FILERECEIVED") : tr("QMSG_FILESENT"), {displayName()});
+            return fill(isTheirs            ? tr("QMSG_FILERECEIVED")
+                        : _info.isFetched() ? tr("QMSG_FILEFETCHED")
+                                            : tr("QMSG_FILESENT"),
+                        {displayName()});
         case Status::Cancelled: {
             const auto who =
                 _info.cancelledBy.empty() ? tr("QMSG_MESSAGE_YOU") : quote(nameOf(_info.cancelledBy));
@@ -150,21 +155,14 @@ void FileTransferItemWidget::update(const Info& info) {
     const bool isMoving = _info.status == Status::InProgress;
     if (_downloadButton) _downloadButton->setHidden(isMoving);
     _progressBar->setHidden(_downloadButton && !isMoving);
-    _cancelButton->setHidden(_info.isAutoDownload && _info.problem == Problem::None);
+    _cancelButton->setHidden(isIncoming(_info) && _info.isAutoDownload && _info.problem == Problem::None);
     _status->setText(text());
     if (_info.size > 0) {
         const auto done = std::clamp<qint64>(_info.progress, 0, _info.size);
         _progressBar->setPercent(
             std::max(_progressBar->percent(), static_cast<int>(done * 100 / _info.size)));
     }
-    if (isUnderWay()) return;
-    // A technician can take a file back when they see the mouse on its X, and fetch the next one. So it
-    // stays, unless the customer has just pressed it.
-    const bool isOwn = _info.status == Status::Cancelled && _info.cancelledBy.empty();
-    if (_info.isFetched() && !isOwn && _cancelButton->underMouse())
-        QTimer::singleShot(clickMs, this, &QWidget::hide);
-    else
-        hide();
+    if (!isUnderWay()) hide();
 }
 
 void FileTransferItemWidget::chooseTarget() {
@@ -177,18 +175,18 @@ void FileTransferItemWidget::chooseTarget() {
     dialog->selectFile(fileNameOf(QString::fromStdString(_info.name)));
     connect(dialog, &QFileDialog::fileSelected, this, [this](const QString& path) {
         if (!isUnderWay()) return sayThatItIsOver();
-        // The dialog has asked about a file that is there.
-        if (_info.status == Status::New) _onDownload(_info.guid, path.toStdString(), QFileInfo::exists(path));
+        if (_info.status != Status::New) return;
+        // The dialog has asked about a file that is there, as it is now.
+        const QFileInfo there(path);
+        _onDownload(_info.guid, path.toStdString(),
+                    there.exists() ? there.lastModified().toMSecsSinceEpoch() : 0);
     });
     openBeside(dialog);
 }
 
 void FileTransferItemWidget::askToCancel() {
     // By the time that somebody has confirmed it, the technician would have the file.
-    if (_info.isFetched()) {
-        if (!isUnderWay()) hide();
-        return _onCancel(_info.guid);
-    }
+    if (_info.isFetched()) return _onCancel(_info.guid);
     if (comesBack(_cancelQuestion)) return;
     auto* const question = createNotice(tr("QMSG_FILETRANSFER"), tr("QMSG_FILESENDCANCELPROMPT"),
                                         QMessageBox::Yes | QMessageBox::No, this);

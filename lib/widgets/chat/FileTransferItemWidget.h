@@ -24,7 +24,7 @@ public:
     using Info = common::FileTransferInfo;
     using CancelHandler = std::function<void(const std::string& guid)>;
     using DownloadHandler =
-        std::function<void(const std::string& guid, const std::string& path, bool mayReplace)>;
+        std::function<void(const std::string& guid, const std::string& path, std::int64_t replacedTime)>;
 
     FileTransferItemWidget(CancelHandler onCancel, DownloadHandler onDownload, const ThemeController& theme,
                            const Info& info, QWidget* parent);

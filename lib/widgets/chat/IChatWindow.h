@@ -20,6 +20,5 @@ public:
     // What the customer had begun to write in the windows before these, and a handler for what they write.
     virtual void keepDraft(const std::string& draft,
                            std::function<void(const std::string& draft)> onChange) = 0;
-    virtual void setSendFileHandler(
-        std::function<void(const std::string& path, const std::string& recipient)> handler) = 0;
+    virtual void setSendFileHandler(std::function<void(const std::string& path)> handler) = 0;
 };

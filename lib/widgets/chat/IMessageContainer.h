@@ -26,6 +26,7 @@ public:
 
     virtual void setFileCancelHandler(std::function<void(const std::string& guid)> handler) = 0;
     virtual void setFileDownloadHandler(
-        std::function<void(const std::string& guid, const std::string& path, bool mayReplace)> handler) = 0;
+        std::function<void(const std::string& guid, const std::string& path, std::int64_t replacedTime)>
+            handler) = 0;
     virtual void hideNotificationIcon() = 0;
 };

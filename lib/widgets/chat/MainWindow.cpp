@@ -89,15 +89,11 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
     };
     _scrollTimer.setSingleShot(true);
     auto* const bar = _scrollArea->verticalScrollBar();
-    connect(&_scrollTimer, &QTimer::timeout, this, [=] {
-        _messages->settle();
-        bar->setValue(bar->maximum());
-    });
+    connect(&_scrollTimer, &QTimer::timeout, this, [=] { bar->setValue(bar->maximum()); });
     // Whoever sees the end goes on seeing it, when a long message takes its room late or the window shrinks.
     connect(bar, &QScrollBar::valueChanged, this, [=](int value) { _isAtEnd = value == bar->maximum(); });
     connect(bar, &QScrollBar::rangeChanged, this, [=](int, int end) {
-        if (!_isAtEnd) return;
-        _messages->isMouseOnButton() ? goToEnd() : bar->setValue(end);
+        if (_isAtEnd) bar->setValue(end);
     });
 
     _input->canSendFileHandler = [this] { return !_messages->isSendingFile(); };
@@ -152,7 +148,6 @@ QToolButton* MainWindow::createButton(const char* name, const QString& text, con
 }
 
 void MainWindow::showAccess(const interprocess::ipcmessages::TechnicianAccess& access) {
-    _input->setRecipient(access.technician);
     _pauseButton->setEnabled(access.isThere);
     _pauseButton->setText(access.isRefused ? tr("QMSG_RESUME_BUTTON") : tr("QMSG_PAUSE_BUTTON"));
     _pauseButton->setIcon(access.isRefused ? _resumeIcon : _pauseIcon);
@@ -221,8 +216,7 @@ bool MainWindow::goToLine(int step) {
 }
 
 void MainWindow::goToEnd() {
-    if (!_scrollTimer.isActive())
-        _scrollTimer.start(_messages->isMouseOnButton() ? chatmetrics::clickMs : scrollDelayMs);
+    if (!_scrollTimer.isActive()) _scrollTimer.start(scrollDelayMs);
 }
 
 // Shows what is new, and the window with it when somebody has written or sent something.
@@ -250,7 +244,7 @@ void MainWindow::keepDraft(const std::string& draft, std::function<void(const st
     _input->keepDraft(QString::fromStdString(draft), std::move(onChange));
 }
 
-void MainWindow::setSendFileHandler(std::function<void(const std::string&, const std::string&)> handler) {
+void MainWindow::setSendFileHandler(std::function<void(const std::string&)> handler) {
     _input->sendFileHandler = std::move(handler);
 }
 

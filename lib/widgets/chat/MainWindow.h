@@ -44,7 +44,7 @@ public:
     void connected() override;
     void setSendMessageHandler(std::function<void(const std::string&)> handler) override;
     void keepDraft(const std::string& draft, std::function<void(const std::string&)> onChange) override;
-    void setSendFileHandler(std::function<void(const std::string&, const std::string&)> handler) override;
+    void setSendFileHandler(std::function<void(const std::string&)> handler) override;
 
 protected:
     void closeEvent(QCloseEvent* event) override;

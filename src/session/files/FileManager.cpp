@@ -27,7 +27,6 @@ FileTransferInfo describe(const std::filesystem::path& path, TransferType type) 
     info.path = path.string();
     info.name = path.filename().string();
     info.transferType = static_cast<std::int32_t>(type);
-    info.isAutoDownload = false;
     info.status = Status::New;
     return info;
 }
@@ -200,7 +199,7 @@ void FileManager::downloadFile(const FileTransferInfo& file, const Place& place,
     const auto mostBytes = file.size + kibibyte;
     query->limitDownload(mostBytes, file.size);
     query->expectDownload(mostBytes);
-    if (place.mayReplace) query->enableReplacing();
+    query->enableReplacing(place.replacedTime);
     query->useCustomersRights(false);
     query->setDownloadProgressHandler(std::move(onProgress));
     query->downloadFile(place.path);

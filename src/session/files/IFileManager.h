@@ -29,10 +29,8 @@ public:
     // Where the customer wants a file.
     struct Place {
         std::string path;
-        // The customer has seen what is there.
-        bool mayReplace = false;
-        // Nobody has.
-        bool isAutomatic = false;
+        // When what is there, and the customer has agreed to replace, was last changed: see IHttpQuery.
+        std::int64_t replacedTime = 0;
     };
 
     virtual ~IFileManager() = default;
