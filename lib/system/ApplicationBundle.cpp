@@ -76,7 +76,6 @@ bool ApplicationBundle::followUser() {
     if (session == _activeSessionId) return true;
     killUiComponent();
     _activeSessionId = session;
-    startUiComponent();
     return true;
 }
 

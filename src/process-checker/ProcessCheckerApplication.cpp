@@ -1,5 +1,6 @@
 #include "process-checker/ProcessCheckerApplication.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <utility>
 
@@ -12,30 +13,41 @@
 #include "system/CrashHandler.h"
 #include "system/FileLock.h"
 #include "system/ProcessState.h"
+#include "system/Sessions.h"
 #include "system/RestartAfterReboot.h"
 #include "system/ServiceRegistration.h"
 #include "system/Services.h"
 #include "text/Text.h"
 
-using common::SessionChangeEvent;
+using namespace std::chrono_literals;
 using helper::ApplicationType;
 using namespace interprocess::ipcmessages;
 
 namespace solvane::processchecker {
 namespace {
 
-constexpr std::int64_t monitoringPeriod = 1000;
-constexpr int pollsPerQuestion = 10;
+constexpr std::int64_t lookMs = 1000, watchMs = 10'000;
+constexpr int watchesPerQuestion = 2;
 // A busy computer needs its time, and most of all while it starts.
-constexpr int longestSilence = 60;
-constexpr int longestStart = 300;
-constexpr int uiPolls = 3;
-constexpr int mediaPolls = 100;
-constexpr int stoppingPolls = 20;
-constexpr int uninstallingPolls = 120;
+constexpr auto longestSilence = 50s, longestStart = 300s;
+constexpr auto longestRemoval = 60s;
+// An update has begun its work by the first, and failed by the second.
+constexpr auto shortestUpdate = 20s, longestUpdate = 300s;
 
-bool isRunning(const helper::ComponentInfo& component) {
-    return common::util::isProcessRunning(component.processId) == common::util::ProcessState::Running;
+// How long the main process, or what is left of it, may stay in a state.
+constexpr struct {
+    State state;
+    std::chrono::seconds limit;
+    const char* complaint;
+} limits[] = {
+    {State::ApplicationStopped, 3s, "Kill all processes."},
+    {State::ApplicationStopping, 10s, "Application is still running in stopping state, kill it."},
+    {State::MediaCreating, 10s, "Stuck in media creating, kill application"},
+};
+
+bool isThere(common::util::ProcessEnd& end, const helper::ComponentInfo& component) {
+    end.follow(component.processId);
+    return end.isRunning(component.processId);
 }
 
 } // namespace
@@ -60,8 +72,8 @@ ProcessCheckerApplication::ProcessCheckerApplication(Arguments arguments, common
       _taskQueue(scheduler.createTaskQueue("ProcessCheckerApplication")),
       _ipcController(
           createIpcController(scheduler, &platform, helper::toString(ApplicationType::ProcessChecker))),
-      _mainEnd(scheduler.mainLoop(), [this] { push([this] { monitorProcesses(); }); }),
-      _uiEnd(scheduler.mainLoop(), [this] { push([this] { monitorProcesses(); }); }) {
+      _mainEnd(scheduler.mainLoop(), [this] { push(); }),
+      _uiEnd(scheduler.mainLoop(), [this] { push(); }) {
     addTransitions();
     addMessages();
     _machine.setDelegate(this);
@@ -73,7 +85,7 @@ ProcessCheckerApplication::~ProcessCheckerApplication() {
         common::util::removePackage(_params);
     // A service may have come in its place.
     if (_uninstallNecessary && !isService()) common::util::unregisterRestartAfterReboot();
-    if (!_isQuitting && !isSigningOut() && isRunning(_bundle.mainComponent())) {
+    if (!_isQuitting && !_finalQuit && isThere(_mainEnd, _bundle.mainComponent())) {
         // Somebody has closed the watchdog alone. The client does not run without it.
         askUiToQuit();
         tellMain(QuitRequest{true, false}, false);
@@ -94,21 +106,14 @@ bool ProcessCheckerApplication::start() {
         subscribeWithLast<LogonSessionChangeEvent>([this](const LogonSessionChangeEvent& event) {
             if (event.session == event.ownSession || _bundle.isClientsSession(event.session))
                 handleSessionChangeEvent(event.change);
+            push();
         }));
     _subscriptions.push_back(
         subscribeTo<IncomingCustomControlMessage>([this](const IncomingCustomControlMessage& event) {
             handleCustomControlMessage(static_cast<CustomControlMessage>(event.index));
         }));
-
     // Nothing runs yet, so this brings the first start.
-    waitForQuitApplicationWithTimeout(20);
-    repeat(
-        [this](int) {
-            watchSilence();
-            monitorProcesses();
-            return true;
-        },
-        monitoringPeriod);
+    raise(Event::MainApplicationStopped);
     _ipcController->addObserver(this);
     _ipcController->start();
     _logger.info("ProcessChecker started");
@@ -120,8 +125,6 @@ void ProcessCheckerApplication::quit() {
     _taskQueue->finish(
         [this] {
             _logger.info("Quit Application");
-            _uiKeepAlive = false;
-            _finalQuit = true;
             _ipcController->removeObserver(this);
             _ipcController->stop();
             _logger.info("over and out");
@@ -133,48 +136,64 @@ void ProcessCheckerApplication::quit() {
 void ProcessCheckerApplication::stopProcesses(bool final) {
     _logger.info("solvane::processchecker::ProcessCheckerApplication::stopProcesses");
     if (final) {
-        _pauseChecking = true;
         _finalQuit = true;
-        _uiKeepAlive = false;
-        _logger.trace("stopProcesses _pauseChecking:%d _uiKeepAlive:%d", _pauseChecking, _uiKeepAlive);
         askUiToQuit();
     }
-    if (isRunning(_bundle.mainComponent())) {
+    if (isThere(_mainEnd, _bundle.mainComponent())) {
         _logger.info("Stopping main process");
-        if (!isSigningOut() && !tellMain(QuitRequest{true, false}, final)) {
+        if (!tellMain(QuitRequest{true, false}, final))
             _logger.warning("Main application was not running, could not send a quit request.");
-        }
-        _machine.raiseEvent(Event::MainApplicationStopping);
-    } else {
-        _logger.debug("Main application is not running, no need it to be stopped.");
-        onStopped();
     }
+    raise(Event::MainApplicationStopping);
 }
 
-void ProcessCheckerApplication::queueStart(const char* reason) {
-    if (std::exchange(_isStartQueued, true)) return;
-    push([this, reason] {
-        _isStartQueued = false;
-        // The end may have become final meanwhile.
-        if (_finalQuit) return quit();
-        _logger.debug("%s", reason);
-        startMainApplication();
-    });
+void ProcessCheckerApplication::step() {
+    if (_isQuitting) return;
+    const auto& main = _bundle.mainComponent();
+    const auto& ui = _bundle.uiComponent();
+    // Nothing is to be started while the client's user is away.
+    const bool isUserThere = _bundle.followUser();
+    endWhatHangs();
+    const bool isWanted = !_finalQuit && _machine.state() != State::ApplicationStopping;
+    if (!isThere(_mainEnd, main) && (!isWanted || (isUserThere && main.isRestartDue()))) {
+        if (_machine.state() != State::ApplicationStopped)
+            _logger.info(isWanted ? "Application suddenly stopped."
+                                  : "Application stopped after stopping state.");
+        _machine.raiseEvent(Event::MainApplicationStopped);
+        if (!_finalQuit) startMainApplication();
+        if (_finalQuit && !isThere(_uiEnd, ui)) return quit();
+    }
+    const auto state = _machine.state();
+    const bool isInOrder = isThere(_mainEnd, main) &&
+                           (state == State::ApplicationStarted || state == State::MediaCreated) &&
+                           (!shouldUiRun() || isThere(_uiEnd, ui) || (isUserThere && startUi()));
+    if (!isInOrder && !std::exchange(_willLookAgain, true)) push([this] { _willLookAgain = false; }, lookMs);
+}
+
+void ProcessCheckerApplication::endWhatHangs() {
+    const auto& main = _bundle.mainComponent();
+    const auto now = Clock::now();
+    if (now >= _answerDue && isThere(_mainEnd, main) && !common::util::isDebugged(main.processId)) {
+        _logger.warning("The main process hangs, kill it.");
+        _bundle.killMainComponent();
+    }
+    for (const auto& [state, usualLimit, complaint] : limits) {
+        const bool isRemoval = _uninstallNecessary && state == State::ApplicationStopping;
+        if (state != _machine.state() || now - _stateSince < (isRemoval ? longestRemoval : usualLimit))
+            continue;
+        if (!isThere(_mainEnd, main) && !(_finalQuit && isThere(_uiEnd, _bundle.uiComponent()))) continue;
+        _logger.warning("%s", complaint);
+        _bundle.killMainComponent();
+        _bundle.killUiComponent();
+    }
 }
 
 void ProcessCheckerApplication::startMainApplication() {
-    const auto& main = _bundle.mainComponent();
-    if (isRunning(main)) {
-        _logger.warning("Main component is running already, stopping it before start a new one.");
-        return waitForQuitApplicationWithTimeout(3);
-    }
     if (isService() && isAgent() && takeBackUpdate()) {
         _finalQuit = true;
-        return quitAfterUi();
+        return askUiToQuit();
     }
-    ++_quitWait;
-    ++_update;
-    _silence = 0;
+    const auto& main = _bundle.mainComponent();
     std::vector<std::wstring> arguments{
         L"-RegisteredProcess",   L"1",
         L"-ParentProcessId",     std::to_wstring(GetCurrentProcessId()),
@@ -184,10 +203,11 @@ void ProcessCheckerApplication::startMainApplication() {
     if (isService()) arguments.emplace_back(L"-Service");
     if (main.isRestartDue()) _logger.info("Start application: %s", helper::toString(main.type));
     _bundle.startMainComponent(arguments);
-    _mainEnd.follow(main.processId);
-
-    _pauseChecking = false;
-    _logger.trace("Start application, _pauseChecking: False");
+    _updateSince.reset();
+    _answerDue = Clock::now() + longestStart;
+    _taskQueue->push([this, process = main.processId, polls = 0](
+                         bool& runAgain, std::uint32_t) mutable { runAgain = watch(process, polls++); },
+                     watchMs);
     _machine.raiseEvent(Event::MainApplicationStarted);
 }
 
@@ -202,38 +222,50 @@ bool ProcessCheckerApplication::takeBackUpdate() {
     return true;
 }
 
-void ProcessCheckerApplication::waitForQuitApplicationWithTimeout(int seconds) {
-    _logger.info("solvane::processchecker::ProcessCheckerApplication::waitForQuitApplicationWithTimeout");
-    _pauseChecking = true;
-    _logger.debug("waitForQuitApplicationWithTimeout _pauseChecking:%d", _pauseChecking);
-    const auto haveEnded = [this] {
-        return !isRunning(_bundle.mainComponent()) && !isRunning(_bundle.uiComponent());
-    };
-    const int wait = ++_quitWait;
-    if (haveEnded()) return _machine.raiseEvent(Event::MainApplicationStopped);
-    repeat(
-        [this, haveEnded, wait, seconds](int polls) {
-            if (wait != _quitWait) return false;
-            if (!haveEnded()) {
-                if (polls < seconds) return true;
-                _logger.info("Kill all processes.");
-                killProcesses();
-            }
-            _machine.raiseEvent(Event::MainApplicationStopped);
-            return false;
-        },
-        1000);
+bool ProcessCheckerApplication::shouldUiRun() const {
+    return !_finalQuit && _uiKeepAlive && _bundle.mainComponent().isConnected;
 }
 
-// After a final stop nobody would look after the user interface any more, so it goes first.
-void ProcessCheckerApplication::onStopped() {
-    if (_finalQuit) return waitForQuitApplicationWithTimeout(3);
-    _machine.raiseEvent(Event::MainApplicationStopped);
+bool ProcessCheckerApplication::startUi() {
+    // The main process follows the user to another session, and would go with what these windows have told it.
+    DWORD session = 0;
+    if (isService() && ProcessIdToSessionId(_bundle.mainComponent().processId, &session) &&
+        session != _bundle.activeSessionId())
+        return false;
+    if (_bundle.startUiComponent()) {
+        // So that it can be asked to quit.
+        _ipcController->connectToService(helper::toString(_bundle.uiComponent().type), {});
+        return true;
+    }
+    // At the logon screen there is nothing to wait for but an event.
+    return isService() && common::wts::GetSessionUserName(_bundle.activeSessionId()).empty();
 }
 
-void ProcessCheckerApplication::killProcesses() {
-    if (isRunning(_bundle.mainComponent())) _bundle.killMainComponent();
-    if (isRunning(_bundle.uiComponent())) _bundle.killUiComponent();
+bool ProcessCheckerApplication::watch(DWORD mainProcess, int polls) {
+    if (!_mainEnd.isRunning(mainProcess)) return false;
+    if (isService() && !_params.hasValue(param::InstallationId) &&
+        common::MandatoryParams().hasValue(param::InstallationId)) {
+        _logger.warning("The installation had lost its name, by which all are linked, so all start again");
+        stopProcesses(true);
+        return false;
+    }
+    // The first answer also tells that an update works.
+    if (polls % watchesPerQuestion == 0) expectAnswer(longestSilence);
+    if (_updateSince && Clock::now() - *_updateSince > shortestUpdate) {
+        // The package has its turn until it ends, and without this process if it has done its work.
+        common::FileLock turn(
+            text::toWide(common::util::packageLock(common::util::getModuleDirectory()).string()));
+        if (turn.lock() || Clock::now() - *_updateSince > longestUpdate) raise(Event::UpdateFailed);
+    }
+    step();
+    return true;
+}
+
+void ProcessCheckerApplication::expectAnswer(std::chrono::seconds limit) {
+    const auto& main = _bundle.mainComponent();
+    if (!main.isConnected) return;
+    _ipcController->send(main.type, persistence::json_serialize(ProcessVersionRequest{}));
+    _answerDue = std::min(_answerDue, Clock::now() + limit);
 }
 
 bool ProcessCheckerApplication::tellMain(const IpcMessage& message, bool orLater) {
@@ -246,102 +278,7 @@ bool ProcessCheckerApplication::tellMain(const IpcMessage& message, bool orLater
 
 void ProcessCheckerApplication::askUiToQuit() {
     const auto& ui = _bundle.uiComponent();
-    if (isRunning(ui)) _ipcController->sendSync(ui.type, persistence::json_serialize(QuitRequest{}));
-}
-
-void ProcessCheckerApplication::quitAfterUi() {
-    if (!isRunning(_bundle.uiComponent())) return quit();
-    askUiToQuit();
-    repeat(
-        [this](int polls) {
-            const bool isThere = isRunning(_bundle.uiComponent());
-            if (isThere && polls < uiPolls) return true;
-            if (isThere) _bundle.killUiComponent();
-            quit();
-            return false;
-        },
-        monitoringPeriod);
-}
-
-void ProcessCheckerApplication::monitorProcesses() {
-    const bool isThere = _bundle.followUser();
-    const auto& main = _bundle.mainComponent();
-    const auto& ui = _bundle.uiComponent();
-    const bool isUiRunning = _uiEnd.isRunning(ui.processId) || isRunning(ui);
-    if (_pauseChecking || !isThere) return;
-    if (_mainEnd.isRunning(main.processId) || isRunning(main)) {
-        if (!isUiRunning) keepUiRunning();
-        _uiEnd.follow(ui.processId);
-        return;
-    }
-    if (!main.isRestartDue()) return;
-    _logger.info("Application suddenly stopped.");
-    onStopped();
-    _pauseChecking = true;
-    _logger.trace("queueProcessMonitoringTask -  _pauseChecking:%d", _pauseChecking);
-}
-
-// While the computer sleeps, or has no time for this process either, no polls are counted.
-void ProcessCheckerApplication::watchSilence() {
-    const auto& main = _bundle.mainComponent();
-    if (!_mainEnd.isRunning(main.processId)) return;
-    // Also while it begins an update: the one that it has come with may still wait for its answer.
-    if (++_silence % pollsPerQuestion == 0 && main.isConnected)
-        _ipcController->send(main.type, persistence::json_serialize(ProcessVersionRequest{}));
-    if (_pauseChecking) return;
-    if (isService() && !_params.hasValue(param::InstallationId) &&
-        common::MandatoryParams().hasValue(param::InstallationId)) {
-        _logger.warning("The installation had lost its name, by which all are linked, so all start again");
-        return stopProcesses(true);
-    }
-    if (_silence < (main.isConnected ? longestSilence : longestStart)) return;
-    _silence = 0;
-    if (common::util::isDebugged(main.processId)) return;
-    _logger.warning("The main process hangs, kill it.");
-    _bundle.killMainComponent();
-}
-
-void ProcessCheckerApplication::keepUiRunning() {
-    const auto& ui = _bundle.uiComponent();
-    // On the way down nobody needs one any more.
-    if (_finalQuit || !_uiKeepAlive || !_bundle.mainComponent().isConnected) return;
-    const bool isDue = ui.isRestartDue();
-    if (_bundle.startUiComponent()) {
-        // So that it can be asked to quit.
-        _ipcController->connectToService(helper::toString(ui.type), {});
-        _logger.debug("Ui should run. _uiKeepAlive:%d", _uiKeepAlive);
-        return;
-    }
-    // A start that is held back has not failed.
-    if (!isDue) return;
-    // Whoever has just signed in gets a desktop soon. Anything else would only fail again.
-    const bool isArriving = _lastSessionChange == SessionChangeEvent::SignedIn ||
-                            _lastSessionChange == SessionChangeEvent::Unlocked;
-    _uiKeepAlive = isArriving && !common::wts::HasDesktop(_bundle.activeSessionId());
-}
-
-bool ProcessCheckerApplication::watchMediaCreation(int polls) {
-    if (_machine.state() != State::MediaCreating) return false;
-    if (polls <= mediaPolls) return true;
-    _logger.warning("Stuck in media creating, kill application");
-    killProcesses();
-    _machine.raiseEvent(Event::MainApplicationStopped);
-    _uiKeepAlive = true;
-    _logger.trace("OnMediaCreating task _uiKeepAlive:%d", _uiKeepAlive);
-    return false;
-}
-
-bool ProcessCheckerApplication::watchStopping(int polls) {
-    if (_machine.state() != State::ApplicationStopping) return false;
-    if (!isRunning(_bundle.mainComponent())) {
-        _logger.info("Application stopped after stopping state.");
-    } else {
-        if (polls < (_uninstallNecessary ? uninstallingPolls : stoppingPolls)) return true;
-        _logger.warning("Application is still running in stopping state, kill it.");
-        killProcesses();
-    }
-    onStopped();
-    return false;
+    if (isThere(_uiEnd, ui)) _ipcController->sendSync(ui.type, persistence::json_serialize(QuitRequest{}));
 }
 
 bool ProcessCheckerApplication::isOver() const {
@@ -358,15 +295,13 @@ bool ProcessCheckerApplication::hasServiceCome() const {
     return !isService() && common::serviceutils::hasServiceOf(common::util::getModuleDirectory(), true);
 }
 
-void ProcessCheckerApplication::push(std::function<void()> task, Priority priority) {
-    _taskQueue->push(std::move(task), priority);
-}
-
-// The first poll comes after one period.
-void ProcessCheckerApplication::repeat(std::function<bool(int)> poll, std::int64_t periodMs) {
-    _taskQueue->push([poll = std::move(poll), polls = 0](bool& runAgain,
-                                                         std::uint32_t) mutable { runAgain = poll(++polls); },
-                     periodMs);
+void ProcessCheckerApplication::push(std::function<void()> task, std::int64_t delayMs) {
+    _taskQueue->push(
+        [this, task = std::move(task)] {
+            if (task) task();
+            step();
+        },
+        delayMs);
 }
 
 } // namespace solvane::processchecker

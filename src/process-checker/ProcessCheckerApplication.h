@@ -1,7 +1,9 @@
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -20,11 +22,10 @@
 
 namespace solvane::processchecker {
 
-// The watchdog. It starts the main process, starts it again when it ends, and ends it when it hangs; while it
-// runs, the user interface beside it is kept running too. It obeys the main process, which says when an end
-// is meant for good, and the Windows service that it runs as.
+// The watchdog. It keeps the main process running, and the windows beside it, and ends a main process that
+// hangs. The main process says when its end is meant for good.
 //
-// Lives on the main loop, where nothing may block: its times are counted in polls.
+// Lives on the main loop, where nothing may block.
 class ProcessCheckerApplication final
     : public common::Application,
       private interprocess::IIpcControllerClient,
@@ -41,16 +42,24 @@ public:
     void quit() override;
     // Asks the main process to end. After a final stop the watchdog quits as well.
     void stopProcesses(bool final);
-    // The client is to be removed. Otherwise whatever has ended it is a mistake, or over soon, such as a
-    // shutdown that is called off.
+    // The client is to be removed. Any other end is a mistake, or a shutdown that may be called off.
     bool isDone() const { return _uninstallNecessary; }
 
 private:
     using Machine = common::FiniteStateMachine<ProcessCheckerApplication, State, Event>;
-    using Priority = common::ITaskQueue::TaskPriority;
+    using Clock = std::chrono::steady_clock;
+
+    // Compares what should run with what runs, and takes one step from there. Called whenever either may have
+    // changed. Until all is as it should be, it looks again every second.
+    void step();
+    void endWhatHangs();
+    void startMainApplication();
+    bool takeBackUpdate();
+    bool shouldUiRun() const;
+    // False when it has to be tried again.
+    bool startUi();
 
     void addTransitions();
-    void addMessages();
     State OnApplicationStopped();
     State OnApplicationStoppedSessionChanged(common::SessionChangeEvent change);
     State OnApplicationStoppedIpcDisconnected(std::string peer);
@@ -76,49 +85,32 @@ private:
     void onIpcClientDisconnected(const std::string& name) override;
     void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) override;
 
+    void addMessages();
     void onQuitRequest(const interprocess::ipcmessages::QuitRequest& request);
     void onUpdate(const interprocess::ipcmessages::UpdateStatusChanged& update);
     void obey(const interprocess::ipcmessages::DiagCommand& command);
-
     void handleSessionChangeEvent(common::SessionChangeEvent change);
     void handleCustomControlMessage(CustomControlMessage message);
+    void decideRemoval();
 
-    void queueStart(const char* reason);
-    void startMainApplication();
-    bool takeBackUpdate();
-    // Reports the main process as stopped once it and the user interface have ended. What takes longer is
-    // ended by force.
-    void waitForQuitApplicationWithTimeout(int seconds);
-    void onStopped();
-    void killProcesses();
+    // Every ten seconds of a main process's life. False when it is no longer that one.
+    bool watch(DWORD mainProcess, int polls);
+    // A main process that has not answered by then hangs.
+    void expectAnswer(std::chrono::seconds limit);
     // False when the main process is not linked, as at its start. It can hear of it later, or never.
     bool tellMain(const interprocess::ipcmessages::IpcMessage& message, bool orLater);
     void askUiToQuit();
-    // It may have come too late to hear of the end, and nobody else would end it.
-    void quitAfterUi();
 
-    // Looks whether everything runs that should, when something may have changed; and once a second in any
-    // case.
-    void monitorProcesses();
-    void keepUiRunning();
-    // Ends a main process that hangs.
-    void watchSilence();
-    // Polls of a main process that may hang; true to go on.
-    bool watchMediaCreation(int polls);
-    bool watchStopping(int polls);
-    bool watchRemoval(int polls);
-    void decideRemoval();
-
-    void push(std::function<void()> task, Priority priority = Priority::Normal);
-    void repeat(std::function<bool(int polls)> poll, std::int64_t periodMs);
+    // Takes a step later, after a task if there is one.
+    void push(std::function<void()> task = {}, std::int64_t delayMs = 0);
+    template <typename... Arguments>
+    void raise(Event event, Arguments... arguments) {
+        push([this, event, arguments...] { _machine.raiseEvent(event, arguments...); });
+    }
     bool isService() const { return _params.getBool(param::Service, false); }
     bool isAgent() const { return _bundle.mainComponent().type != helper::ApplicationType::Attended; }
-    // With its user. The main process hears of that itself, and goes in a way that keeps the session: a
-    // request to quit would end that, if it came first.
-    bool isSigningOut() const {
-        return !isService() && _lastSessionChange == common::SessionChangeEvent::SignedOut;
-    }
-    // As other processes have noted it by now.
+    // A main process that crashes can't say that it ends for good: its session is over, or a service has come
+    // for it and waits for this end.
     bool isOver() const;
     bool hasServiceCome() const;
 
@@ -136,22 +128,17 @@ private:
     common::util::ProcessEnd _uiEnd;
 
     bool _isQuitting = false;
-    bool _uiKeepAlive = true;
-    // While it is set, nobody looks whether the processes run.
-    bool _pauseChecking = true;
     // The next end of the main process is meant for good.
     bool _finalQuit = false;
     bool _uninstallNecessary = false;
     // The Windows installer is removing the client and looks after its own entry.
     bool _msiUninstall = false;
-    common::SessionChangeEvent _lastSessionChange = common::SessionChangeEvent::None;
-    // Several events may ask for the same start.
-    bool _isStartQueued = false;
-    // For how many polls the main process has said nothing.
-    int _silence = 0;
-    // Only the latest wait for an end counts, and only until the next start; so does an update's time limit.
-    int _quitWait = 0;
-    int _update = 0;
+    // Not from the moment in which the user locks the screen or signs out.
+    bool _uiKeepAlive = true;
+    bool _willLookAgain = false;
+    Clock::time_point _stateSince = Clock::now();
+    Clock::time_point _answerDue = Clock::time_point::max();
+    std::optional<Clock::time_point> _updateSince;
 };
 
 // Null when there is nothing to watch.

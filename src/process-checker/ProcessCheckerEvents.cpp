@@ -21,13 +21,9 @@ using namespace interprocess::ipcmessages;
 namespace solvane::processchecker {
 namespace {
 
-constexpr std::int64_t mediaPeriod = 100;
-constexpr std::int64_t stoppingPeriod = 500;
-constexpr std::int64_t removalPeriod = 1000;
-constexpr int removalPolls = 15;
-// An update that has neither failed nor replaced us by then has failed.
-constexpr std::int64_t updatePeriod = 20'000;
-constexpr int updatePolls = 15;
+constexpr std::int64_t longestRemovalMs = 15'000;
+// The next main process begins with the customer's no.
+constexpr std::chrono::seconds longestObedience(2);
 
 } // namespace
 
@@ -63,22 +59,15 @@ void ProcessCheckerApplication::addTransitions() {
 State ProcessCheckerApplication::OnApplicationStopped() {
     _logger.info("OnApplicationStopped: FinalQuit: %d, UninstallNecessary: %d", _finalQuit,
                  _uninstallNecessary);
-    // Who crashes, or has lost its link to us, can't say that it ends for good: its session is over, or a
-    // service has come for it and waits for this end.
     if (isOver() || hasServiceCome()) _finalQuit = _uninstallNecessary = true;
     // Its link may be reported as lost much later, when the successor is running.
     const auto& main = _bundle.mainComponent();
     if (main.isConnected) _bundle.onIpcStateChanged(helper::toString(main.type), false);
-    if (_finalQuit) {
-        push([this] { quitAfterUi(); });
-    } else {
-        queueStart("Application stopped.");
-    }
+    if (_finalQuit) askUiToQuit();
     return State::ApplicationStopped;
 }
 
 State ProcessCheckerApplication::OnApplicationStoppedSessionChanged(SessionChangeEvent) {
-    if (isService()) queueStart("Application stopped because session changed.");
     return _machine.state();
 }
 
@@ -89,34 +78,31 @@ State ProcessCheckerApplication::OnApplicationStoppedIpcDisconnected(std::string
 
 State ProcessCheckerApplication::OnIpcListening(std::string transport) {
     _logger.info("OnIpcListening: %s", transport.c_str());
-    queueStart("Ready for the main application.");
     return _machine.state();
 }
 
 State ProcessCheckerApplication::OnApplicationStarted() {
-    _logger.trace("OnApplicationStarted _pauseChecking:false");
     return State::ApplicationStarted;
 }
 
 State ProcessCheckerApplication::OnApplicationStopping() {
-    repeat([this](int polls) { return watchStopping(polls); }, stoppingPeriod);
     return State::ApplicationStopping;
 }
 
 State ProcessCheckerApplication::OnApplicationRunningSessionChanged(SessionChangeEvent change) {
     _logger.info("Restart monitoring the processes");
-    _pauseChecking = false;
-    _logger.trace("OnApplicationRunningSessionChanged _pauseChecking:%d", _pauseChecking);
-    push(
-        [this, change] {
-            if (!isService() && change == SessionChangeEvent::SignedOut) return stopProcesses(true);
-            // Whoever ends for good has something left to do: the client's removal, or a restart. And the end
-            // of a session that a technician has unlocked locks it.
-            if (_machine.state() != State::ApplicationStopping || _finalQuit) return;
-            killProcesses();
-            _machine.raiseEvent(Event::MainApplicationStopped);
-        },
-        Priority::Highest);
+    // The main process hears of it itself, and ends in a way that keeps the session.
+    if (!isService() && change == SessionChangeEvent::SignedOut) {
+        _finalQuit = true;
+        askUiToQuit();
+        return State::ApplicationStopping;
+    }
+    // An end that is meant for good has something left to do: the client's removal, a restart, or a lock for
+    // the screen that a technician has unlocked.
+    if (_machine.state() == State::ApplicationStopping && !_finalQuit) {
+        _bundle.killMainComponent();
+        _bundle.killUiComponent();
+    }
     return _machine.state();
 }
 
@@ -124,12 +110,7 @@ State ProcessCheckerApplication::OnApplicationRunningIpcDisconnected(std::string
     _logger.debug("IPC disconnected from %s", peer.c_str());
     const bool mainIsLost = _bundle.isMainComponent(peer) && _bundle.mainComponent().isConnected;
     _bundle.onIpcStateChanged(peer, false);
-    if (mainIsLost) {
-        _pauseChecking = true;
-        _logger.trace("OnApplicationRunningIpcDisconnected _pauseChecking: True");
-        _machine.raiseEvent(Event::MainApplicationStopped);
-    }
-    return _machine.state();
+    return mainIsLost ? OnApplicationStopped() : _machine.state();
 }
 
 State ProcessCheckerApplication::OnIpcConnected(std::string peer) {
@@ -137,15 +118,12 @@ State ProcessCheckerApplication::OnIpcConnected(std::string peer) {
     _bundle.onIpcStateChanged(peer, true);
     if (_bundle.isMainComponent(peer)) {
         _uiKeepAlive = true;
-        _pauseChecking = false;
-        _logger.trace("OnIpcConnected _pauseChecking:%d", _pauseChecking);
-        push([this] { monitorProcesses(); });
+        _answerDue = Clock::time_point::max();
     }
     return _machine.state();
 }
 
 State ProcessCheckerApplication::OnMediaCreating() {
-    repeat([this](int polls) { return watchMediaCreation(polls); }, mediaPeriod);
     return State::MediaCreating;
 }
 
@@ -154,29 +132,15 @@ State ProcessCheckerApplication::OnMediaCreated() {
 }
 
 State ProcessCheckerApplication::OnUpdateStarted() {
-    _pauseChecking = true;
-    _logger.trace("OnUpdateStarted _pauseChecking:%d", _pauseChecking);
-    repeat(
-        [this, update = ++_update](int polls) {
-            if (update != _update) return false;
-            // The package has its turn until it ends, and without this process if it has done its work.
-            common::FileLock turn(
-                text::toWide(common::util::packageLock(common::util::getModuleDirectory()).string()));
-            if (polls % updatePolls != 0 && !turn.lock()) return true;
-            _machine.raiseEvent(Event::UpdateFailed);
-            return update == _update;
-        },
-        updatePeriod);
+    _updateSince = Clock::now();
     return _machine.state();
 }
 
 State ProcessCheckerApplication::OnUpdateFailed() {
-    _pauseChecking = false;
-    _logger.trace("OnUpdateFailed _pauseChecking:%d", _pauseChecking);
-    // A technician who is here by now would lose the picture for some seconds. The next time limit comes.
+    // A technician who is here by now would lose the picture for some seconds. It is tried again later.
     std::error_code unknown;
-    if (std::filesystem::exists(common::sessionFile, unknown)) return _machine.state();
-    ++_update;
+    if (std::filesystem::exists(common::sessionFile, unknown)) return OnUpdateStarted();
+    _updateSince.reset();
     stopProcesses(false);
     return _machine.state();
 }
@@ -184,6 +148,7 @@ State ProcessCheckerApplication::OnUpdateFailed() {
 void ProcessCheckerApplication::onStateChange(Machine*, const State& from, const State& to) {
     _logger.info("state change from '%s' to '%s'", toString(from), toString(to));
     _logger.setSubName(toString(to));
+    _stateSince = Clock::now();
 }
 
 void ProcessCheckerApplication::onWillDoEvent(Machine*, const State& state, const Event& event) {
@@ -196,7 +161,6 @@ void ProcessCheckerApplication::onDropEvent(Machine*, const State& state, const 
 
 void ProcessCheckerApplication::handleSessionChangeEvent(SessionChangeEvent change) {
     _logger.info("Session changed to: %s", toString(change));
-    _lastSessionChange = change;
     switch (change) {
         case SessionChangeEvent::Locked:
         case SessionChangeEvent::Unlocked:
@@ -204,11 +168,10 @@ void ProcessCheckerApplication::handleSessionChangeEvent(SessionChangeEvent chan
         case SessionChangeEvent::SignedOut:
             _uiKeepAlive = change == SessionChangeEvent::SignedIn || change == SessionChangeEvent::Unlocked;
             if (_uiKeepAlive) _bundle.forgetStarts();
-            _logger.trace("handleSessionChangeEvent _uiKeepAlive:%d", _uiKeepAlive);
-            push([this, change] { _machine.raiseEvent(Event::SessionChanged, change); }, Priority::Highest);
+            raise(Event::SessionChanged, change);
             break;
         case SessionChangeEvent::EndSession:
-            push([this] { quit(); }, Priority::Highest);
+            push([this] { quit(); });
             break;
         case SessionChangeEvent::PrepareToShutdown:
             _finalQuit = true;
@@ -231,14 +194,15 @@ void ProcessCheckerApplication::handleCustomControlMessage(CustomControlMessage 
             _msiUninstall = true;
             [[fallthrough]];
         case CustomControlMessage::UninstallYourself:
-            // Who has opened the service while it was new can send this, too. Only an administrator makes
-            // the mark, and the remover does so first.
-            if (!isAgent() || !std::filesystem::exists(
-                                  common::util::removalMark(common::util::getModuleDirectory())))
-                return;
+            if (!isAgent()) return;
             decideRemoval();
-            tellMain(CustomerUninstallRequest{}, false);
-            repeat([this](int polls) { return watchRemoval(polls); }, removalPeriod);
+            tellMain(CustomerUninstallRequest{}, true);
+            // The remover's user has been told that it goes on. So it does without an agent that hangs.
+            push(
+                [this] {
+                    if (!_finalQuit) _bundle.killMainComponent();
+                },
+                longestRemovalMs);
     }
 }
 
@@ -248,29 +212,17 @@ void ProcessCheckerApplication::decideRemoval() {
     if (isAgent()) common::appendToOwnFile(common::util::removalMark(common::util::getModuleDirectory()), {});
 }
 
-// Whoever has asked for it has been told that it goes on. So it does without an agent that crashes or hangs.
-bool ProcessCheckerApplication::watchRemoval(int polls) {
-    if (_finalQuit) return false;
-    if (polls < removalPolls) {
-        tellMain(CustomerUninstallRequest{}, false);
-        return true;
-    }
-    _logger.warning("The main process does not remove itself, kill it.");
-    _bundle.killMainComponent();
-    return false;
-}
-
 void ProcessCheckerApplication::onIpcListening(const std::string& ownName) {
-    push([this, ownName] { _machine.raiseEvent(Event::IpcListening, ownName); });
+    raise(Event::IpcListening, ownName);
 }
 
 void ProcessCheckerApplication::onIpcClientConnected(const std::string& name) {
     _logger.info("onIpcClientConnected:%s", name.c_str());
-    push([this, name] { _machine.raiseEvent(Event::IpcConnected, name); });
+    raise(Event::IpcConnected, name);
 }
 
 void ProcessCheckerApplication::onIpcClientDisconnected(const std::string& name) {
-    push([this, name] { _machine.raiseEvent(Event::IpcDisconnected, name); });
+    raise(Event::IpcDisconnected, name);
 }
 
 void ProcessCheckerApplication::onIpcClientMessageReceived(const ApplicationType& from,
@@ -284,21 +236,26 @@ void ProcessCheckerApplication::onIpcClientMessageReceived(const ApplicationType
 void ProcessCheckerApplication::addMessages() {
     const auto main = _bundle.mainComponent().type;
     _messages.on<ProcessVersionResponse>(main, [this](const auto&) {
-        _silence = 0;
+        _answerDue = Clock::time_point::max();
         // It works, and so does the update that it may have come with.
         if (isAgent()) common::util::settleUpdate(common::util::getModuleDirectory());
     });
     _messages.on<MediaSessionCreating>(main, [this](const auto&) {
         _logger.info("Media session creating started.");
-        push([this] { _machine.raiseEvent(Event::MediaCreating); });
+        raise(Event::MediaCreating);
     });
     _messages.on<MediaSessionCreated>(main, [this](const auto&) {
         _logger.info("Media session created successfully.");
-        push([this] { _machine.raiseEvent(Event::MediaCreated); });
+        raise(Event::MediaCreated);
     });
     _messages.on<QuitRequest>(main, [this](const auto& request) { onQuitRequest(request); });
     _messages.on<UpdateStatusChanged>(main, [this](const auto& update) { onUpdate(update); });
     _messages.on<DiagCommand>(main, [this](const auto& command) { obey(command); });
+    _messages.on<ScreenShare>(ApplicationType::AttendedUi, [this](const auto& share) {
+        if (share.state != ScreenShareState::CustomerPaused) return;
+        expectAnswer(longestObedience);
+        push({}, std::chrono::milliseconds(longestObedience).count());
+    });
 }
 
 void ProcessCheckerApplication::onQuitRequest(const QuitRequest& request) {
@@ -306,22 +263,13 @@ void ProcessCheckerApplication::onQuitRequest(const QuitRequest& request) {
     // Nor is what has been stopped for good while the main process was about to ask for less.
     _finalQuit |= request.finalQuit || request.uninstallNecessary;
     if (request.uninstallNecessary) decideRemoval();
-    _pauseChecking = true;
-    _uiKeepAlive = false;
-    _logger.trace("Handle<QuitRequest> _pauseChecking:%d _uiKeepAlive:%d", _pauseChecking, _uiKeepAlive);
     _logger.info("Stop ProcessChecker request received finalquit: %d , uninstallnecessary: %d",
                  request.finalQuit, request.uninstallNecessary);
     if (_finalQuit) {
         askUiToQuit();
         _ipcController->disable();
     }
-    push(
-        [this] {
-            _uiKeepAlive = false;
-            _logger.debug("QuitRequest task uiKeepAlive:%d", _uiKeepAlive);
-            _machine.raiseEvent(Event::MainApplicationStopping);
-        },
-        Priority::Highest);
+    raise(Event::MainApplicationStopping);
 }
 
 void ProcessCheckerApplication::obey(const DiagCommand& command) {
@@ -340,7 +288,7 @@ void ProcessCheckerApplication::onUpdate(const UpdateStatusChanged& update) {
     using Status = UpdateStatusChanged::Status;
     if (update.status != Status::Started && update.status != Status::Failed) return;
     const auto event = update.status == Status::Started ? Event::UpdateStarted : Event::UpdateFailed;
-    push([this, event] { _machine.raiseEvent(event); }, Priority::Highest);
+    raise(event);
 }
 
 } // namespace solvane::processchecker

@@ -389,8 +389,6 @@ TEST_CASE("An agent's service bears the name of its company, and goes with the a
     CHECK_FALSE(obeysUsers(L"VDKRemoteSupport_1234567"));
     {
         const ActAs administrator(platform::systemIdentity());
-        // Whoever has opened the service while it was new can send it, but not make the mark.
-        REQUIRE(std::ofstream(common::util::removalMark(client.folder())));
         REQUIRE(common::serviceutils::ServiceMessageSender(
             L"VDKRemoteSupport_1234567", static_cast<int>(CustomControl::UninstallYourself)));
     }

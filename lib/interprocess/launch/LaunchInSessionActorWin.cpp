@@ -17,9 +17,6 @@ using common::wts::noProcess;
 using common::wts::noSession;
 using helper::ApplicationType;
 
-// In a row. A sixth one would hardly go better before the user does something.
-constexpr int tooManyFailures = 5;
-
 } // namespace
 
 LaunchInSessionActorWin::LaunchInSessionActorWin(ApplicationType type,
@@ -29,6 +26,7 @@ LaunchInSessionActorWin::LaunchInSessionActorWin(ApplicationType type,
     : AbstractLaunchActor(type, std::move(queue), logger),
       _params(params),
       _account(account),
+      _pace(type),
       _sessionId(sessionId) {
     logger.info("run as user, app: '%s'", kind());
     _changes = common::events::subscribeTo<common::events::LogonSessionChangeEvent>(
@@ -63,7 +61,7 @@ bool LaunchInSessionActorWin::isDesktopReady(DWORD sessionId) {
 
 bool LaunchInSessionActorWin::launch(DWORD sessionId) {
     _sessionId = sessionId;
-    if (!isDesktopReady(sessionId)) return false;
+    if (!_pace.isRestartDue() || !isDesktopReady(sessionId)) return false;
     logger().info("Launch application: '%s' in session: %d", kind(), static_cast<int>(sessionId));
     const auto inSession =
         _account == Account::System ? helper::LaunchMode::SessionSystem : helper::LaunchMode::SessionUser;
@@ -71,14 +69,13 @@ bool LaunchInSessionActorWin::launch(DWORD sessionId) {
     common::wts::StartedProcess started;
     if (!helper::sendRequestLaunchApplication(sessionId, applicationType(), buildArguments(), mode,
                                               started)) {
-        logger().debug("unable to launch app ('%s') at: '%d'", kind(), static_cast<int>(sessionId));
-        if (++_failedLaunches == tooManyFailures) {
-            _failedLaunches = 0;
-            _isDesktopActive = false;
-        }
+        // A virus scanner may hold the program for some seconds.
+        logger().error("unable to launch app ('%s') at: '%d', error %u. It is tried again.", kind(),
+                       static_cast<int>(sessionId), GetLastError());
+        _pace.delayNextStart();
         return false;
     }
-    _failedLaunches = 0;
+    _pace.forgetStarts();
     _process = started.processId;
     if (started.sessionId != sessionId) {
         logger().warning(

@@ -8,6 +8,7 @@
 #include "common/events/SessionChangeEvent.h"
 #include "common/params/IParams.h"
 #include "interprocess/launch/AbstractLaunchActor.h"
+#include "system/ComponentInfo.h"
 #include "system/SessionProcesses.h"
 
 namespace interprocess {
@@ -44,6 +45,8 @@ private:
 
     common::IParams& _params;
     const Account _account;
+    // Of starts that fail.
+    helper::ComponentInfo _pace;
     DWORD _sessionId;
     DWORD _process = common::wts::noProcess;
     // Nothing is launched from the end of a desktop to the next unlocking or signing in.
@@ -51,7 +54,6 @@ private:
     // Programs are being closed, which may still be called off.
     bool _isClosing = false;
     bool _isWaitingLogged = false;
-    int _failedLaunches = 0;
     boost::signals2::scoped_connection _changes;
 };
 
