@@ -164,7 +164,8 @@ void ProcessCheckerApplication::step() {
         if (_finalQuit && !isThere(_uiEnd, ui)) return quit();
     }
     const auto state = _machine.state();
-    const bool isInOrder = isThere(_mainEnd, main) &&
+    const bool isAnswerDue = _answerDue - Clock::now() < std::chrono::milliseconds(watchMs);
+    const bool isInOrder = isThere(_mainEnd, main) && !isAnswerDue &&
                            (state == State::ApplicationStarted || state == State::MediaCreated) &&
                            (!shouldUiRun() || isThere(_uiEnd, ui) || (isUserThere && startUi()));
     if (!isInOrder && !std::exchange(_willLookAgain, true)) push([this] { _willLookAgain = false; }, lookMs);

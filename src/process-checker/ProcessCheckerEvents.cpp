@@ -254,7 +254,7 @@ void ProcessCheckerApplication::addMessages() {
     _messages.on<ScreenShare>(ApplicationType::AttendedUi, [this](const auto& share) {
         if (share.state != ScreenShareState::CustomerPaused) return;
         expectAnswer(longestObedience);
-        push({}, std::chrono::milliseconds(longestObedience).count());
+        push();
     });
 }
 

@@ -115,8 +115,7 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
                            scheduler, [this] { return _elevation.isUnderWay(); }),
       _clientDesktop(_session),
       _crashCollector(params),
-      _processCheckerEnd(scheduler.mainLoop(), [this] { onProcessCheckerLost(); }),
-      _obedience(*_taskQueue, _rights) {
+      _processCheckerEnd(scheduler.mainLoop(), [this] { onProcessCheckerLost(); }) {
     _processManager->start({});
     reportStart();
     setProxyHandlers(*environment->networkFactory()->GetNetworkConnectivity());
@@ -392,7 +391,6 @@ void ServiceApplication::finish(const StopReason& reason) {
     _logger.trace("stop ipc");
     _ipcController->stop();
     _logger.info("over and out");
-    _obedience.stop();
     // The agent decides what becomes of its process.
     if (_sessionParams.isSessionFromUA()) return tellAgent(reason, isRestarting);
     if (reason.cleanupNecessary) {

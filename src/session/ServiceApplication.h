@@ -18,7 +18,6 @@
 #include "session/DirectFoundationLogSender.h"
 #include "session/Elevation.h"
 #include "session/LoginController.h"
-#include "session/Obedience.h"
 #include "session/RcController.h"
 #include "session/RebootController.h"
 #include "session/SessionController.h"
@@ -138,7 +137,6 @@ private:
     ClientDesktop _clientDesktop;
     CrashCollector _crashCollector;
     common::util::ProcessEnd _processCheckerEnd;
-    Obedience _obedience;
     // From here on there is no remote control any more.
     bool _isQuitting = false;
 };

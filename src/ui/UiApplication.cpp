@@ -103,6 +103,7 @@ void UiApplication::showWindows() {
 void UiApplication::pause(bool isPaused) {
     _word.answer(!isPaused);
     tellService(ScreenShare{isPaused ? ScreenShareState::CustomerPaused : ScreenShareState::CustomerResumed});
+    if (isPaused) tellProcessChecker(*_ipcController);
 }
 
 void UiApplication::wireChatWindow() {
@@ -212,6 +213,7 @@ void UiApplication::endSession() {
     _provider->getChatWindow()->getMessageContainer()->hideNotificationIcon();
     _word.add(No::Ended);
     tellService(CustomerCloseRequest{false});
+    tellProcessChecker(*_ipcController);
     // The service ends its windows, and one that is still to come hears of it then.
     if (_isServiceConnected == false) later([this] { quit(); });
 }

@@ -43,6 +43,11 @@ bool isSessionService(ApplicationType kind) {
            std::end(sessionServices);
 }
 
+void tellProcessChecker(interprocess::IIpcController& links) {
+    links.send(ApplicationType::ProcessChecker,
+               persistence::json_serialize(ScreenShare{ScreenShareState::CustomerPaused}));
+}
+
 UiController::UiController(IAppletUiProvider& provider, interprocess::IIpcController& ipcController,
                            common::ITaskQueue& queue, const common::IParams& params)
     : _provider(provider),
@@ -124,13 +129,16 @@ void UiController::heedQuestions(Kind service) {
     _messages.on<RemoteControlPermissionRequest>(service, [this, answer](const auto& request) {
         _provider.showRemoteControlPermissionDialog(
             request.agentName, request.isSilenceNo,
-            [answer, id = request.questionId](bool allowed, bool timedOut) {
+            [answer, answers = std::weak_ptr(_answers), id = request.questionId](bool allowed,
+                                                                                 bool timedOut) {
                 const consent::CustomersWord word;
                 // The customer may have paused while the question was open.
                 if (timedOut && word.stands(consent::No::Refused)) allowed = false;
                 // Before anybody is told: a main process that hangs would forget it.
                 word.answer(allowed);
                 answer(RemoteControlPermissionResponse{!allowed, timedOut, id});
+                if (const auto controller = answers.lock(); controller && !allowed)
+                    tellProcessChecker(**controller);
             });
     });
     _messages.on<FileBrowserPermissionRequest>(service, [this, answer](const auto& request) {

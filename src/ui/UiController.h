@@ -21,6 +21,10 @@ constexpr helper::ApplicationType sessionServices[] = {helper::ApplicationType::
                                                        helper::ApplicationType::CustomerAttendedApp};
 bool isSessionService(helper::ApplicationType kind);
 
+// After each no of the customer's. The process checker ends a main process that does not answer then: it would
+// go on showing the screen.
+void tellProcessChecker(interprocess::IIpcController& links);
+
 // Turns what the service tells and asks into windows, and the customer's answers into messages.
 class UiController final : private interprocess::IIpcControllerClient {
 public:

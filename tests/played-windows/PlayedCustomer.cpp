@@ -8,6 +8,7 @@
 #include "consent/CustomersWord.h"
 #include "text/NameOf.h"
 #include "text/Text.h"
+#include "ui/UiController.h"
 
 namespace solvane::ui {
 
@@ -154,6 +155,7 @@ void PlayedCustomer::act(const std::string& verb, const std::string& rest) {
     } else if (verb == "pause") {
         CustomersWord().answer(false);
         tellService(ScreenShare{ScreenShareState::CustomerPaused});
+        tellProcessChecker(_ipcController);
     } else if (verb == "resume") {
         CustomersWord().answer(true);
         tellService(ScreenShare{ScreenShareState::CustomerResumed});
@@ -173,6 +175,7 @@ void PlayedCustomer::act(const std::string& verb, const std::string& rest) {
     } else if (verb == "close") {
         CustomersWord().add(No::Ended);
         tellService(CustomerCloseRequest{false});
+        tellProcessChecker(_ipcController);
     } else if (verb == "tell") {
         _ipcController.send(ApplicationType::Attended, rest);
     } else if (_question && (verb == "allow" || verb == "decline" || verb == "password")) {
@@ -193,6 +196,7 @@ void PlayedCustomer::answer(const std::string& verb, const std::string& rest) {
     if (std::holds_alternative<RemoteControlPermissionResponse>(answer))
         CustomersWord().answer(verb != "decline");
     tellService(answer);
+    if (verb == "decline") tellProcessChecker(_ipcController);
     tellService(QuestionsOnScreen{false});
 }
 

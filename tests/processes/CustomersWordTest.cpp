@@ -126,12 +126,13 @@ TEST_CASE("Pause and end work within seconds, whatever the service process does"
         std::this_thread::sleep_for(2s);
     };
 
-    hang();
     const auto hanging = client.waitForProcess(service);
+    kill(static_cast<pid_t>(hanging), SIGSTOP);
     auto click = now();
     customer::play("pause");
+    CHECK_FALSE(client.waitForExit(hanging, 1s));
     client.waitForProcess(service, hanging);
-    CHECK(now() - click < 10'000);
+    CHECK(now() - click < 5'000);
     page.isTold("The customer has paused");
     customer::play("resume");
     sight.moves();
@@ -143,16 +144,6 @@ TEST_CASE("Pause and end work within seconds, whatever the service process does"
         CHECK(haveEnded(client, {service, userInterface, processChecker, mediaProgram}));
         CHECK(now() - click < 15'000);
         CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); }));
-    }
-    SECTION("Its process checker is suspended") {
-        const auto watchdog = static_cast<pid_t>(client.waitForProcess(processChecker));
-        kill(watchdog, SIGSTOP);
-        hang();
-        click = now();
-        customer::play("pause");
-        CHECK(haveEnded(client, {service, mediaProgram}));
-        CHECK(now() - click < 10'000);
-        kill(watchdog, SIGCONT);
     }
     SECTION("Its process checker has gone") {
         kill(static_cast<pid_t>(client.waitForProcess(processChecker)), SIGKILL);
