@@ -3,18 +3,20 @@
 #include <algorithm>
 
 #include <QApplication>
+#include <QClipboard>
 #include <QLineEdit>
 #include <QLoggingCategory>
 #include <QScreen>
 #include <QTimer>
+#include <QUrl>
 
 #include "system/ProgramStart.h"
+#include "text/Url.h"
 #include "widgets/Foreground.h"
 #include "widgets/OthersWork.h"
 #include "widgets/Texts.h"
 #include "widgets/dialogs/EndSessionConfirmationDialog.h"
 #include "widgets/dialogs/PermissionDialogs.h"
-#include "widgets/sharing/InFront.h"
 #include "wingdi.h"
 
 using interprocess::ipcmessages::DisplayChanged;
@@ -25,13 +27,13 @@ namespace {
 
 Q_LOGGING_CATEGORY(category, "AppletUiProvider")
 
+// Each page comes to the front: a thousand would leave the customer nothing else.
 constexpr int pageRestMs = 2000;
-// Nobody waits for more, and browsers open no longer addresses. Without limits they fill the memory.
-constexpr std::size_t mostWaitingPages = 50, longestAddress = 10'000;
-// Whoever went and came again and again would take the buttons from under the customer's mouse.
-constexpr int departureMs = 5000;
-constexpr int framesRestMs = 1000;
-constexpr int pauseMs = 800;
+// A double click on "Pause" is one click, and so is one that has waited for busy windows. As long as the
+// system gives it at first.
+constexpr int doubleClickMs = 500;
+// Until the keyboard is elsewhere, when a window has closed.
+constexpr auto keyboardMoves = 1s;
 
 // Monitors are told in the screen's own pixels, and windows are placed in those of their scale.
 std::map<std::uint32_t, QRect> mapMonitorsToScreens(const std::vector<helper::MonitorData>& monitors) {
@@ -63,31 +65,11 @@ void nameWindow(QWidget& window, const QString& title) {
     window.setAccessibleName(title.isEmpty() ? QGuiApplication::applicationDisplayName() : title);
 }
 
-// Until the keyboard is elsewhere, when a window has closed.
-constexpr int keyboardMovesMs = 1000;
-
-// A window that goes with the keyboard has Qt look for the next one, and not find that which the window
-// manager has chosen: keys would be lost.
-void deleteWithoutFocus(Dialog* dialog) {
-    QTimer::singleShot(keyboardMovesMs, dialog, &QObject::deleteLater);
-}
-
 } // namespace
 
 AppletUiProvider::AppletUiProvider(const AppletUiOptions& options)
     : _options(options), _theme(UiTheme::loaded(), UiTheme::defaults()) {
     QApplication::setPalette(ThemeController(UiTheme::defaults(), UiTheme::defaults()).palette());
-    _pageRest.setSingleShot(true);
-    _pageRest.setInterval(pageRestMs);
-    QObject::connect(&_pageRest, &QTimer::timeout, &_context, [this] { showNextPage(); });
-    _departure.setSingleShot(true);
-    _departure.setInterval(departureMs);
-    QObject::connect(&_departure, &QTimer::timeout, &_context, [this] { show(); });
-    _framesRest.setSingleShot(true);
-    _framesRest.setInterval(framesRestMs);
-    QObject::connect(&_framesRest, &QTimer::timeout, &_context, [this] { showFrames(); });
-    _pause.setSingleShot(true);
-    _pause.setInterval(pauseMs);
     later([this] { createWindows(); });
 }
 
@@ -130,37 +112,65 @@ void AppletUiProvider::setTitle(const std::string& title) {
     });
 }
 
-void AppletUiProvider::open(Dialog* dialog) {
-    // Asked again, a question takes the former one's place: that one's countdown would answer it once more.
-    for (auto* const other : std::set(_questions)) {
-        if (other->metaObject() != dialog->metaObject()) continue;
-        _questions.erase(other);
-        other->blockSignals(true);
-        dialog->replace(*other);
+template <typename Question, typename ResultHandler>
+bool AppletUiProvider::isOpen(const std::string& subject, const ResultHandler& onResult) {
+    for (auto* const each : std::vector(_questions)) {
+        auto* const question = qobject_cast<Question*>(each);
+        if (!question) continue;
+        if (question->isFor(subject)) return question->setResultHandler(onResult), true;
+        withdraw(question);
     }
-    _questions.insert(dialog);
-    QObject::connect(dialog, &QDialog::finished, &_context, [this, dialog](int answer) {
-        // Who refuses a technician something, or leaves, is not shown what he has sent meanwhile.
-        const bool isNo = answer == QDialog::Accepted
-                              ? qobject_cast<EndSessionConfirmationDialog*>(dialog) != nullptr
-                              : qobject_cast<PermissionDialog*>(dialog) != nullptr;
-        if (isNo) _waitingPages.clear();
-        _questions.erase(dialog);
-        tellQuestions();
-        deleteWithoutFocus(dialog);
+    return false;
+}
+
+void AppletUiProvider::open(Dialog* question) {
+    // What the customer wants to do does not wait for what a technician wants.
+    const bool isCustomers = qobject_cast<EndSessionConfirmationDialog*>(question);
+    _questions.insert(isCustomers ? _questions.begin() : _questions.end(), question);
+    QObject::connect(question, &QDialog::finished, &_context, [this, question] {
+        withdraw(question);
+        showQuestion();
         if (_options.chatEnabled) return;
-        QTimer::singleShot(keyboardMovesMs, _bottomBar.get(), [this] { _bottomBar->offerKeyboard(); });
+        QTimer::singleShot(keyboardMoves, &_context, [this] { _bottomBar->offerKeyboard(); });
     });
-    tellQuestions();
-    keepInFront(*dialog);
-    dialog->openOver(_mainWindow.get());
-    // Whoever is typing goes on there, unless they have asked for it.
-    dialog->setAttribute(Qt::WA_ShowWithoutActivating, !qobject_cast<EndSessionConfirmationDialog*>(dialog));
-    if (_mainWindow->isVisible()) comeForward(*_mainWindow);
-    dialog->show();
+    showQuestion();
+}
+
+void AppletUiProvider::withdraw(Dialog* question) {
+    const auto* const proxy = qobject_cast<ProxyCredentialsDialog*>(question);
+    if (proxy && proxy->isBeingFilled()) return;
+    _questions.erase(std::remove(_questions.begin(), _questions.end(), question), _questions.end());
+    question->blockSignals(true);
+    question->hide();
+    // Not while it still has the keyboard: Qt would lose the keys that come before the next window's.
+    QTimer::singleShot(keyboardMoves, question, &QObject::deleteLater);
+}
+
+void AppletUiProvider::showQuestion() {
+    if (_onQuestions) _onQuestions(!_questions.empty());
+    if (_questions.empty()) return;
+    for (auto* const other : _questions)
+        if (other != _questions.front()) other->hide();
+    auto& question = *_questions.front();
+    if (question.isVisible()) return question.raise();
+    const bool isCustomers = qobject_cast<EndSessionConfirmationDialog*>(&question);
+    question.setAttribute(Qt::WA_ShowWithoutActivating, !isCustomers && isTextBeingWritten());
+    keepInFront(question);
+    if (_mainWindow->isVisible()) {
+        comeForward(*_mainWindow);
+        question.adjustSize();
+        question.move(_mainWindow->geometry().center() - question.rect().center());
+    }
+    question.show();
     // Above full-screen programs, too.
-    SetWindowPos(reinterpret_cast<HWND>(dialog->winId()), HWND_TOPMOST, 0, 0, 0, 0,
+    SetWindowPos(reinterpret_cast<HWND>(question.winId()), HWND_TOPMOST, 0, 0, 0, 0,
                  SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+}
+
+bool AppletUiProvider::isTextBeingWritten() const {
+    if (isCustomerElsewhere()) return true;
+    const auto* const window = QApplication::activeWindow();
+    return window == _mainWindow.get() ? _mainWindow->hasDraft() : window && window != _bottomBar.get();
 }
 
 void AppletUiProvider::showProxyCredentialsDialog(const std::wstring& refusedUser, const std::wstring&,
@@ -177,16 +187,17 @@ void AppletUiProvider::showProxyCredentialsDialog(const std::wstring& refusedUse
             onResult(isCancelled, user, password);
         };
         _mainWindow->offerProxyQuestion({});
-        _proxyDialog = new ProxyCredentialsDialog(answer, _bottomBar.get());
-        _proxyDialog->setProxyInfo(description);
-        if (!refusedUser.empty()) _proxyDialog->setRefusedUser(refusedUser);
-        open(_proxyDialog);
+        if (isOpen<ProxyCredentialsDialog>(description, answer)) return;
+        auto* const dialog = new ProxyCredentialsDialog(answer, _bottomBar.get());
+        dialog->setProxyInfo(description);
+        if (!refusedUser.empty()) dialog->setRefusedUser(refusedUser);
+        open(dialog);
         // It takes mouse and keys from who helps, and nobody may be there to answer.
-        auto* const patience = new QTimer(_proxyDialog);
-        QObject::connect(patience, &QTimer::timeout, _proxyDialog, [this, dialog = _proxyDialog] {
+        auto* const patience = new QTimer(dialog);
+        QObject::connect(patience, &QTimer::timeout, dialog, [this, dialog] {
             if (_access.isThere) dialog->reject();
         });
-        for (auto* const entry : _proxyDialog->findChildren<QLineEdit*>())
+        for (auto* const entry : dialog->findChildren<QLineEdit*>())
             QObject::connect(entry, &QLineEdit::textEdited, patience, [patience] { patience->start(); });
         patience->start(1min);
     });
@@ -194,27 +205,35 @@ void AppletUiProvider::showProxyCredentialsDialog(const std::wstring& refusedUse
 
 void AppletUiProvider::showUnattendedPermissionDialog(const std::string& agentName,
                                                       std::function<void(bool, bool)> onResult) {
-    later([=] { open(new UnattendedPermissionDialog(agentName, onResult, _bottomBar.get())); });
+    later([=] {
+        if (isOpen<UnattendedPermissionDialog>(agentName, onResult)) return;
+        open(new UnattendedPermissionDialog(agentName, onResult, _bottomBar.get()));
+    });
 }
 
 void AppletUiProvider::showRemoteControlPermissionDialog(const std::string& agentName, bool isSilenceNo,
                                                          std::function<void(bool, bool)> onResult) {
-    later(
-        [=] { open(new RemoteControlPermissionDialog(agentName, isSilenceNo, onResult, _bottomBar.get())); });
+    later([=] {
+        if (isOpen<RemoteControlPermissionDialog>(agentName, onResult)) return;
+        open(new RemoteControlPermissionDialog(agentName, isSilenceNo, onResult, _bottomBar.get()));
+    });
 }
 
 void AppletUiProvider::showFileBrowserPermissionDialog(const std::string& agentName,
                                                        std::function<void(bool, bool)> onResult) {
-    later([=] { open(new FileBrowserPermissionDialog(agentName, onResult, _bottomBar.get())); });
+    later([=] {
+        if (isOpen<FileBrowserPermissionDialog>(agentName, onResult)) return;
+        open(new FileBrowserPermissionDialog(agentName, onResult, _bottomBar.get()));
+    });
 }
 
 void AppletUiProvider::showEndSessionConfirmationDialog(std::function<void(bool)> onResult) {
     createWindows();
     if (_mainWindow->isOver()) return onResult(true);
-    auto* const question =
-        new EndSessionConfirmationDialog(onResult, _bottomBar.get(), _mainWindow->isAnyFileUnderWay());
+    if (!_questions.empty() && qobject_cast<EndSessionConfirmationDialog*>(_questions.front()))
+        return showQuestion();
     if (_mainWindow->isVisible()) bringCustomerTo(*_mainWindow);
-    open(question);
+    open(new EndSessionConfirmationDialog(onResult, _bottomBar.get(), _mainWindow->isAnyFileUnderWay()));
 }
 
 void AppletUiProvider::setQuestionsHandler(std::function<void(bool)> handler) {
@@ -224,70 +243,38 @@ void AppletUiProvider::setQuestionsHandler(std::function<void(bool)> handler) {
 void AppletUiProvider::withdrawQuestions() {
     later([this] {
         _mainWindow->offerProxyQuestion({});
-        for (auto* const dialog : std::set(_questions)) {
-            if (!qobject_cast<EndSessionConfirmationDialog*>(dialog)) withdraw(dialog);
-        }
-        tellQuestions();
+        for (auto* const question : std::vector(_questions))
+            if (!qobject_cast<EndSessionConfirmationDialog*>(question)) withdraw(question);
+        showQuestion();
     });
 }
 
 void AppletUiProvider::withdrawProxyQuestion() {
     later([this] {
         _mainWindow->offerProxyQuestion({});
-        if (_questions.count(_proxyDialog) == 0) return;
-        withdraw(_proxyDialog);
-        tellQuestions();
+        for (auto* const question : std::vector(_questions))
+            if (qobject_cast<ProxyCredentialsDialog*>(question)) withdraw(question);
+        showQuestion();
     });
-}
-
-// Without an answer; but nobody who is typing one is interrupted.
-void AppletUiProvider::withdraw(Dialog* dialog) {
-    if (dialog == _proxyDialog && _proxyDialog->isBeingFilled()) {
-        QTimer::singleShot(1000, dialog, [this, dialog] {
-            withdraw(dialog);
-            tellQuestions();
-        });
-        return;
-    }
-    _questions.erase(dialog);
-    dialog->blockSignals(true);
-    dialog->Dialog::done(QDialog::Rejected);
-    deleteWithoutFocus(dialog);
-}
-
-void AppletUiProvider::tellQuestions() {
-    if (_onQuestions) _onQuestions(!_questions.empty());
-    showNextPage();
 }
 
 // The system would start a local program just as gladly as a browser.
 void AppletUiProvider::openUrl(const std::string& url) {
-    if (url.size() > longestAddress) return;
-    const auto address = QUrl::fromUserInput(QString::fromStdString(url));
-    if (address.scheme() != "http" && address.scheme() != "https") {
+    if (!common::util::opensInBrowser(url)) {
         qCWarning(category, "Only web addresses are opened.");
         return;
     }
-    if (_access.isRefused || _waitingPages.size() >= mostWaitingPages) return;
-    _waitingPages.push_back(address);
-    later([this] { showNextPage(); });
+    if (_access.isRefused || !_nextPage.hasExpired()) return;
+    _nextPage.setRemainingTime(pageRestMs);
+    const QUrl address(QString::fromStdString(url));
+    common::util::openWebPage(address.toString(QUrl::FullyEncoded).toStdWString());
 }
 
-// One at a time: each comes to the front, and a thousand would leave the customer nothing else.
-void AppletUiProvider::showNextPage() {
-    if (!_questions.empty() || _waitingPages.empty() || _pageRest.isActive()) return;
-    const auto page = _waitingPages.front().toString(QUrl::FullyEncoded).toStdWString();
-    _waitingPages.pop_front();
-    _pageRest.start();
-    common::util::openWebPage(page);
+void AppletUiProvider::setClipboardHandler(std::function<void()> handler) {
+    QObject::connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, &_context, std::move(handler));
 }
 
 void AppletUiProvider::showAccess(const TechnicianAccess& access) {
-    if (_access.isThere && !access.isThere) {
-        if (!_access.isRefused) _departure.start();
-        // Nobody could pause them now.
-        _waitingPages.clear();
-    }
     _access = access;
     show();
 }
@@ -297,14 +284,8 @@ void AppletUiProvider::showMonitors(const DisplayChanged& change) {
     showFrames();
 }
 
-// A technician can look for less than a moment. The frame stays until somebody can have seen it, but not
-// where the customer has paused.
 void AppletUiProvider::showFrames() {
-    const auto seen = _access.seesScreen && !_access.isRefused ? _monitors : decltype(_monitors)();
-    if (std::exchange(_seen, seen) != seen) _framesRest.start();
-    if (_access.isRefused || !_framesRest.isActive()) _framed.clear();
-    for (const auto& [id, place] : seen) _framed[id] = place;
-    _frames.updateScreenRects(_framed);
+    _frames.updateScreenRects(_access.seesScreen && !_access.isRefused ? _monitors : decltype(_monitors)());
 }
 
 void AppletUiProvider::setPauseHandler(std::function<void(bool)> handler) {
@@ -313,21 +294,18 @@ void AppletUiProvider::setPauseHandler(std::function<void(bool)> handler) {
 
 // What the customer has just said is seen before anybody answers.
 void AppletUiProvider::togglePause() {
-    // Who presses twice to make sure has not taken it back.
-    if (_pause.isActive()) return;
+    if (!_nextPause.hasExpired()) return;
     _access.isRefused = !_access.isRefused;
-    if (_access.isRefused) _pause.start();
     if (_onPause) _onPause(_access.isRefused);
     show();
+    // Not before: on a busy disk, the second click waits for the first one's work.
+    _nextPause.setRemainingTime(doubleClickMs);
 }
 
 // At once, and not in its turn: the way to a pause is seen here, too.
 void AppletUiProvider::show() {
     createWindows();
-    if (_access.isRefused) _waitingPages.clear();
-    auto access = _access;
-    access.isThere |= _departure.isActive();
-    _mainWindow->showAccess(access);
-    _bottomBar->showAccess(access);
+    _mainWindow->showAccess(_access);
+    _bottomBar->showAccess(_access);
     showFrames();
 }

@@ -1,14 +1,11 @@
 #pragma once
 
-#include <deque>
 #include <map>
 #include <memory>
-#include <set>
+#include <vector>
 
+#include <QDeadlineTimer>
 #include <QObject>
-#include <QPointer>
-#include <QTimer>
-#include <QUrl>
 
 #include "widgets/AppletUiOptions.h"
 #include "widgets/IAppletUiProvider.h"
@@ -40,6 +37,7 @@ public:
     void withdrawQuestions() override;
     void withdrawProxyQuestion() override;
     void openUrl(const std::string& url) override;
+    void setClipboardHandler(std::function<void()> handler) override;
     void showAccess(const interprocess::ipcmessages::TechnicianAccess& access) override;
     void setPauseHandler(std::function<void(bool)> handler) override;
     void showMonitors(const interprocess::ipcmessages::DisplayChanged& change) override;
@@ -48,11 +46,16 @@ public:
 private:
     void later(std::function<void()> work);
     void createWindows();
-    // Shows a dialog over the chat, or over the sharing bar where there is none.
-    void open(Dialog* dialog);
-    void withdraw(Dialog* dialog);
-    void tellQuestions();
-    void showNextPage();
+    // Asked again, an open question stays as it is, and its answer goes to who has asked last. False when it
+    // is not open. What somebody else has asked makes way.
+    template <typename Question, typename ResultHandler>
+    bool isOpen(const std::string& subject, const ResultHandler& onResult);
+    void open(Dialog* question);
+    // Without an answer, unless somebody is just typing it.
+    void withdraw(Dialog* question);
+    void showQuestion();
+    // In another program, in the chat, or in another window of ours.
+    bool isTextBeingWritten() const;
     void togglePause();
     void showFrames();
     void show();
@@ -62,20 +65,15 @@ private:
     std::function<void()> _onOpenChat;
     std::function<void(bool)> _onPause;
     interprocess::ipcmessages::TechnicianAccess _access;
-    // Those that the technician has chosen, sees, and sees or has just seen.
-    std::map<std::uint32_t, QRect> _monitors, _seen, _framed;
+    // Those that the technician has chosen.
+    std::map<std::uint32_t, QRect> _monitors;
     WindowSharingIndicatorFrame _frames;
     std::unique_ptr<MainWindow> _mainWindow;
     std::unique_ptr<SessionFinisherBottomBar> _bottomBar;
-    QPointer<ProxyCredentialsDialog> _proxyDialog;
-    std::set<Dialog*> _questions;
+    // The first one is on the screen, and the others follow: none hides another one.
+    std::vector<Dialog*> _questions;
     std::function<void(bool)> _onQuestions;
-    std::deque<QUrl> _waitingPages;
-    QTimer _pageRest;
-    // Runs while the technician may only have gone for a moment.
-    QTimer _departure;
-    QTimer _framesRest;
-    QTimer _pause;
+    QDeadlineTimer _nextPage, _nextPause;
     // Receives what is done later; gone first.
     QObject _context;
 };

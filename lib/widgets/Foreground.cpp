@@ -1,34 +1,44 @@
 #include "widgets/Foreground.h"
 
-#include <algorithm>
-
-#include <QGuiApplication>
+#include <QApplication>
 #include <QWidget>
-#include <QWindow>
 
+#include "processthreadsapi.h"
 #include "sysinfoapi.h"
 #include "wingdi.h"
 #include "winuser.h"
 
-namespace {
-
-// A question that has just been asked may not have got it yet.
-bool isKeyboardFree(HWND owner, const QWidget& window) {
-    return (!owner || owner == GetShellWindow()) && !isAnythingAsked(window);
+void keepInFront(QWidget& window) {
+    window.setWindowFlag(Qt::WindowStaysOnTopHint);
 }
 
-} // namespace
+void keepPanelInFront(QWidget& panel) {
+    // Some window managers put a full-screen window above all that merely wants to stay on top.
+    panel.setWindowFlags(panel.windowFlags() | Qt::FramelessWindowHint | Qt::BypassWindowManagerHint);
+    panel.setAttribute(Qt::WA_ShowWithoutActivating);
+    keepInFront(panel);
+}
 
-int msUntilRest() {
-    constexpr int restMs = 2000;
+bool isCustomerAtWork() {
+    constexpr DWORD restMs = 2000;
     LASTINPUTINFO last{sizeof last, 0};
-    if (!GetLastInputInfo(&last)) return 0;
-    return std::max(0, restMs - static_cast<int>(static_cast<DWORD>(GetTickCount64()) - last.dwTime));
+    return GetLastInputInfo(&last) && static_cast<DWORD>(GetTickCount64()) - last.dwTime < restMs;
+}
+
+bool isCustomerElsewhere() {
+    const HWND owner = GetForegroundWindow();
+    DWORD process = 0;
+    return owner && owner != GetShellWindow() && GetWindowThreadProcessId(owner, &process) &&
+           process != GetCurrentProcessId();
+}
+
+bool isKeyboardFree() {
+    return !isCustomerElsewhere() && !QApplication::activeWindow();
 }
 
 bool comeForward(QWidget& window) {
     const HWND owner = GetForegroundWindow();
-    const bool isFree = isKeyboardFree(owner, window);
+    const bool isFree = isKeyboardFree();
     const bool isRestored = window.isMinimized();
     if (isRestored) {
         // Whatever is restored gets the keyboard, unlike what appears.
@@ -39,7 +49,7 @@ bool comeForward(QWidget& window) {
     window.setAttribute(Qt::WA_ShowWithoutActivating);
     window.show();
     // With the new state it may have appeared before show() could say how.
-    if (isRestored && !isFree && owner) SetForegroundWindow(owner);
+    if (isRestored && !isFree) SetForegroundWindow(owner);
     window.raise();
     if (isFree) window.activateWindow();
     return isFree;
@@ -47,12 +57,4 @@ bool comeForward(QWidget& window) {
 
 void bringCustomerTo(const QWidget& window) {
     SwitchToThisWindow(reinterpret_cast<HWND>(window.winId()), TRUE);
-}
-
-bool isAnythingAsked(const QWidget& chat) {
-    // Not the widgets, of which a chat has thousands.
-    const auto windows = QGuiApplication::topLevelWindows();
-    return std::any_of(windows.begin(), windows.end(), [&](const auto* window) {
-        return window != chat.windowHandle() && window->isVisible() && window->type() == Qt::Dialog;
-    });
 }

@@ -2,16 +2,21 @@
 
 class QWidget;
 
-// Until nobody has touched mouse or keys for two seconds; 0 when that is so.
-int msUntilRest();
+// Keeps a window above those of all other programs. To be called before it is shown.
+void keepInFront(QWidget& window);
+// The same for one that has no frame, and comes without taking the keyboard.
+void keepPanelInFront(QWidget& panel);
 
-// Shows a window in front of the others that nobody at the computer has asked for. Whoever is typing goes on
-// where they are: it gets the keyboard only when nobody has it. False where somebody has.
+// Whether mouse or keys have been used within the last two seconds.
+bool isCustomerAtWork();
+// Whether another program has the keyboard, and whether no window has it at all.
+bool isCustomerElsewhere();
+bool isKeyboardFree();
+
+// Shows a window in front of the others that nobody at the computer has asked for. It gets the keyboard only
+// when that is free: what the customer is typing elsewhere goes on there. False where it is not.
 bool comeForward(QWidget& window);
 
-// For a window that the customer has asked for or has to see, wherever they are: on another desktop, or where
-// all windows are hidden. It may be minimised, too.
+// For a window that the customer has asked for, wherever they are: on another desktop, or where all windows
+// are hidden. It may be minimised, too.
 void bringCustomerTo(const QWidget& window);
-
-// Whether a window other than the chat waits for an answer or a choice.
-bool isAnythingAsked(const QWidget& chat);

@@ -52,6 +52,9 @@ public:
     // front of it. A refusal or a pause takes those along that wait.
     virtual void openUrl(const std::string& url) = 0;
 
+    // Called whenever somebody has copied something.
+    virtual void setClipboardHandler(std::function<void()> handler) = 0;
+
     // What the technician may do, and how to pause it.
     virtual void showAccess(const interprocess::ipcmessages::TechnicianAccess& access) = 0;
     virtual void setPauseHandler(std::function<void(bool isPaused)> handler) = 0;

@@ -53,38 +53,19 @@ void loadTexts(QApplication& application, const std::string& language) {
                "the build has left texts out");
 }
 
-// What presses a button, in every window.
-class ButtonPresses final : public QObject {
+// Return does what the focused button says. By itself Qt asks a window's default button, and leaves out those
+// that are only an icon.
+class ReturnPresses final : public QObject {
 public:
     using QObject::QObject;
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override {
-        if (watched->isWindowType()) return isHeld(*event);
+        if (event->type() != QEvent::KeyPress) return false;
         auto* const button = qobject_cast<QAbstractButton*>(watched);
-        if (!button) return false;
-        switch (event->type()) {
-            case QEvent::KeyPress:
-                return hear(*button, *static_cast<QKeyEvent*>(event));
-            default:
-                return false;
-        }
-    }
-
-private:
-    // A key that is held down answers once, and not what it has opened.
-    static bool isHeld(const QEvent& event) {
-        if (event.type() != QEvent::KeyPress) return false;
-        const auto& press = static_cast<const QKeyEvent&>(event);
-        const auto key = press.key();
-        return press.isAutoRepeat() && !(press.modifiers() & Qt::ShiftModifier) &&
-               (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Escape);
-    }
-    // Return does what the focused button says. By itself Qt asks a window's default button, and leaves out
-    // those that are only an icon.
-    static bool hear(QAbstractButton& button, const QKeyEvent& press) {
-        if (press.key() != Qt::Key_Return && press.key() != Qt::Key_Enter) return false;
-        if (!press.isAutoRepeat()) button.click();
+        const auto& press = *static_cast<QKeyEvent*>(event);
+        if (!button || (press.key() != Qt::Key_Return && press.key() != Qt::Key_Enter)) return false;
+        if (!press.isAutoRepeat()) button->click();
         return true;
     }
 };
@@ -117,8 +98,10 @@ std::unique_ptr<QApplication> createWindowApplication(int& argumentCount, char**
     application->installNativeEventFilter(&technicians);
     registerResources();
     QApplication::setStyle(new WindowStyle);
-    application->installEventFilter(new ButtonPresses(application.get()));
+    application->installEventFilter(new ReturnPresses(application.get()));
     keepWindowsInRoom(*application);
+    // A blinking cursor wakes the computer six times a second, for as long as the chat has the keyboard.
+    QApplication::setCursorFlashTime(0);
     auto font = QApplication::font();
     font.setPointSize(fontSize);
     QApplication::setFont(font);

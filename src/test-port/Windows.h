@@ -43,6 +43,9 @@ public:
     void withdrawQuestions() override { _windows.withdrawQuestions(); }
     void withdrawProxyQuestion() override { _windows.withdrawProxyQuestion(); }
     void openUrl(const std::string& url) override { _windows.openUrl(url); }
+    void setClipboardHandler(std::function<void()> handler) override {
+        _windows.setClipboardHandler(std::move(handler));
+    }
     void showAccess(const interprocess::ipcmessages::TechnicianAccess& access) override {
         _windows.showAccess(access);
     }

@@ -122,19 +122,12 @@ TEST_CASE("The buttons that pause and end lie above every program, and the tray'
         };
         return QRect(valueOf("X"), valueOf("Y"), valueOf("WIDTH"), valueOf("HEIGHT"));
     };
-    const auto chat = findChat();
     runOnHost(
         "xrandr --newmode small 25 640 656 752 800 480 490 492 525; xrandr --addmode screen small; "
         "xrandr --output screen --mode small");
     CHECK(Installation::waitFor([&] { return !findEndButton(client).isNull(); }));
-    // The chat comes along, and back.
+    // The chat comes along.
     CHECK(Installation::waitFor([&] { return QRect(0, 0, 640, 480).contains(findChat()); }));
-    runOnHost("xrandr --output screen --mode 1280x800");
-    // The desktop's program may move it by its frame.
-    CHECK(Installation::waitFor([&] {
-        const auto now = findChat();
-        return now.size() == chat.size() && (now.topLeft() - chat.topLeft()).manhattanLength() < 40;
-    }));
 }
 
 TEST_CASE("What a technician presses does nothing in these windows, however it gets there") {

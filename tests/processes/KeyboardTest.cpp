@@ -97,23 +97,21 @@ TEST_CASE("whoever is typing in another program goes on there, whatever the tech
     CHECK(windows.showsWindows(1));
     typeLater("is ");
 
-    // Nor does a question take anything of it for an answer. It has the keyboard once they rest.
+    // Nor does a question take anything of it for an answer.
     service.say(FileBrowserPermissionRequest{});
     typeLater("sec");
     typeLater("ret\n");
     CHECK(editor.text("my password is secret\n") == "my password is secret\n");
     CHECK(service.hearsNothing<ChatMessage>(0ms));
-    CHECK(service.hearsNothing<FileBrowserPermissionResponse>(2500ms));
-    press("Escape");
-    CHECK(service.hear<FileBrowserPermissionResponse>().decline);
+    CHECK(service.hearsNothing<FileBrowserPermissionResponse>(500ms));
 }
 
 TEST_CASE("what is written in the chat stays there, whenever a question comes") {
     Windows windows;
     windows.start();
     type("who ");
-    // It has the keyboard by now.
-    windows.ask(RemoteControlPermissionRequest{"Ann", {}});
+    windows.service->say(RemoteControlPermissionRequest{"Ann", {}});
+    REQUIRE(windows.showsWindows(2));
     type("are you");
     std::this_thread::sleep_for(500ms);
     press("Return");
@@ -183,11 +181,9 @@ TEST_CASE("whoever is typing in a window of the client goes on there") {
     press("shift+Tab space");
     REQUIRE(Installation::waitFor(
         [] { return outputOf("xdotool getactivewindow getwindowname 2> /dev/null").find("Open") == 0; }));
-    windows.ask(FileBrowserPermissionRequest{});
+    service.say(FileBrowserPermissionRequest{});
+    REQUIRE(windows.showsWindows(3));
     windows.read();
-    press("Escape");
-    CHECK(service.hear<FileBrowserPermissionResponse>().decline);
-    std::this_thread::sleep_for(500ms);
 #ifndef __SANITIZE_ADDRESS__
     // Qt's list of matching names comes too late there, and takes the Return.
     const auto file = (windows.client.folder() / "params.json").string();

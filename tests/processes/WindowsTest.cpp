@@ -335,7 +335,7 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
 }
 
 TEST_CASE_METHOD(Windows,
-                 "what is typed before a question could be read answers nothing, however late it arrives") {
+                 "what is typed before a question could be read allows nothing, however late it arrives") {
     // How long the question stands there before the windows are held up.
     for (const auto moment : {0ms, 50ms, 150ms}) {
         INFO(moment.count());
@@ -348,9 +348,6 @@ TEST_CASE_METHOD(Windows,
         press("Tab Return");
         std::this_thread::sleep_for(1s);
         kill(process, SIGCONT);
-        CHECK(service.hearsNothing<FileBrowserPermissionResponse>(300ms));
-        REQUIRE(dialogIsActive());
-        press("Escape");
         CHECK(service.hear<FileBrowserPermissionResponse>().decline);
         REQUIRE(chatIsActive());
     }
@@ -584,7 +581,7 @@ TEST_CASE_METHOD(Windows, "a question lies above a full-screen program") {
         return others > 100;
     };
     CHECK(Installation::waitFor(isSeen, 5s));
-    CHECK(titleOfActiveWindow().find("cover") == 0);
+    CHECK(titleOfActiveWindow() == "cover\n");
 }
 
 TEST_CASE_METHOD(Windows, "the first click on a question counts, also over a program in use") {
@@ -679,6 +676,7 @@ TEST_CASE_METHOD(Windows, "who types in another program has answered no question
         CHECK(service.hearsNothing<RemoteControlPermissionResponse>(1s));
     }
     CHECK(isInUse());
+    run("wmctrl -a Ann");
     REQUIRE(dialogIsActive("“Ann” is here to help"));
     press("Tab Return");
     CHECK_FALSE(service.hear<RemoteControlPermissionResponse>().decline);

@@ -37,6 +37,7 @@ struct Windows final : IAppletUiProvider {
     void withdrawQuestions() override { isAsking = false; }
     void withdrawProxyQuestion() override {}
     void openUrl(const std::string&) override {}
+    void setClipboardHandler(std::function<void()>) override {}
     void showAccess(const TechnicianAccess&) override {}
     void setPauseHandler(std::function<void(bool)>) override {}
     void showMonitors(const DisplayChanged&) override {}

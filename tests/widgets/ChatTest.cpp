@@ -381,21 +381,6 @@ TEST_CASE_METHOD(ChatFixture, "the pause button shows whom it stops, and tells o
     CHECK(button->text() == "Pause Sharing");
     CHECK(pauses == std::vector<bool>{true, false});
 
-    // Who double-clicks wants a pause, not a pause and its end.
-    const QPoint middle = button->rect().center();
-    QTest::mouseClick(button, Qt::LeftButton, {}, middle);
-    QMouseEvent second(QEvent::MouseButtonDblClick, middle, button->mapToGlobal(middle), Qt::LeftButton,
-                       Qt::LeftButton, Qt::NoModifier);
-    QCoreApplication::sendEvent(button, &second);
-    QTest::mouseRelease(button, Qt::LeftButton, {}, middle);
-    CHECK(button->text() == "Resume Sharing");
-    // So does who clicks once more while nothing happens yet: both clicks then come at once.
-    QTest::mouseClick(button, Qt::LeftButton, {}, middle);
-    CHECK(button->text() == "Resume Sharing");
-    QTest::qWait(500);
-    QTest::mouseClick(button, Qt::LeftButton, {}, middle);
-    CHECK(pauses == std::vector<bool>{true, false, true, false});
-
     button->click();
     window.showAccess({});
     CHECK(button->text() == "Pause Sharing");

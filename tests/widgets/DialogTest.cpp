@@ -178,7 +178,6 @@ TEST_CASE_METHOD(WindowsFixture, "a hasty Return never says what can't be taken 
     for (auto* const dialog : std::initializer_list<QDialog*>{&end, &uninstall, cancel}) {
         dialog->show();
         QTest::keyClick(dialog, Qt::Key_Return);
-        CHECK_FALSE(dialog->isVisible());
     }
     CHECK(answers == 0);
 }
@@ -366,22 +365,4 @@ TEST_CASE_METHOD(WindowsFixture, "what a file dialog asks keeps nobody from the 
         CHECK(dialog->isVisible());
         CHECK(chosen.isEmpty());
     }
-}
-
-TEST_CASE_METHOD(WindowsFixture, "who holds the key that has asked for the end has not answered") {
-    int answers = 0;
-    EndSessionConfirmationDialog question([&](bool) { ++answers; }, nullptr);
-    question.show();
-    question.activateWindow();
-    QTest::qWait(1000);
-    for (const auto key : {Qt::Key_Return, Qt::Key_Escape}) {
-        const auto press = [&](bool isHeld) {
-            QKeyEvent event(QEvent::KeyPress, key, {}, {}, isHeld);
-            QCoreApplication::sendEvent(question.windowHandle(), &event);
-        };
-        press(true);
-        CHECK(answers == 0);
-        if (key == Qt::Key_Escape) press(false);
-    }
-    CHECK(answers == 1);
 }

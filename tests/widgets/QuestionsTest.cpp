@@ -1,6 +1,7 @@
 #include "widgets/AppletUiProvider.h"
 
-#include <QDialogButtonBox>
+#include <algorithm>
+
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTimer>
@@ -12,10 +13,14 @@
 
 namespace {
 
-void close(const char* kind) {
-    for (auto* const each : QApplication::topLevelWidgets()) {
-        if (each->inherits(kind)) each->close();
-    }
+// The one on the screen.
+QWidget* findQuestion(const char* kind) {
+    const auto all = QApplication::topLevelWidgets();
+    const auto isShown = [&](const auto* each) { return each->isVisible() && qobject_cast<const Dialog*>(each); };
+    REQUIRE(std::count_if(all.begin(), all.end(), isShown) == 1);
+    auto* const question = *std::find_if(all.begin(), all.end(), isShown);
+    REQUIRE(question->inherits(kind));
+    return question;
 }
 
 } // namespace
@@ -34,15 +39,24 @@ TEST_CASE_METHOD(WindowsFixture, "the service hears of every question that the c
 
     windows.showFileBrowserPermissionDialog("Alex", answer("files"));
     CHECK(happens() == "some, ");
-    windows.showEndSessionConfirmationDialog(answer("end"));
-    // The same one anew takes the former one's place.
+    // The same once more is one question, and its answer goes to the latest request.
+    const auto* const question = findQuestion("FileBrowserPermissionDialog");
     windows.showFileBrowserPermissionDialog("Alex", answer("files again"));
+    CHECK(happens() == "");
+    CHECK(findQuestion("FileBrowserPermissionDialog") == question);
+    // One at a time, and what the customer wants comes first.
+    windows.showUnattendedPermissionDialog("Alex", answer("access"));
+    windows.showEndSessionConfirmationDialog(answer("end"));
     CHECK(happens() == "some, some, ");
-    close("FileBrowserPermissionDialog");
+    findQuestion("EndSessionConfirmationDialog")->close();
+    CHECK(happens() == "end no, some, ");
+    findQuestion("FileBrowserPermissionDialog")->close();
     CHECK(happens() == "files again no, some, ");
-    // Any program can.
-    close("EndSessionConfirmationDialog");
-    CHECK(happens() == "none, ");
+    // Another technician has taken over.
+    windows.showUnattendedPermissionDialog("Ben", answer("access for Ben"));
+    CHECK(happens() == "some, ");
+    findQuestion("UnattendedPermissionDialog")->close();
+    CHECK(happens() == "access for Ben no, none, ");
 
     // Who has asked is gone. The customer still wants to leave.
     windows.showUnattendedPermissionDialog("Alex", answer("access"));
@@ -51,17 +65,10 @@ TEST_CASE_METHOD(WindowsFixture, "the service hears of every question that the c
     CHECK(happens() == "some, some, some, ");
     windows.withdrawQuestions();
     CHECK(happens() == "some, ");
-    close("UnattendedPermissionDialog");
-    CHECK(happens() == "");
     // Nobody at the computer: the technician needs mouse and keys again.
-    for (auto* const each : QApplication::topLevelWidgets()) {
-        if (each->isVisible() && each->inherits("EndSessionConfirmationDialog"))
-            each->findChild<QTimer*>()->start(1);
-    }
+    findQuestion("EndSessionConfirmationDialog")->findChild<QTimer*>()->start(1);
     QTest::qWait(20);
     CHECK(happens() == "end no, none, ");
-    windows.withdrawQuestions();
-    CHECK(happens() == "none, ");
 }
 
 TEST_CASE_METHOD(WindowsFixture, "nobody is asked whether to end what is over") {
@@ -107,63 +114,26 @@ TEST_CASE_METHOD(WindowsFixture, "no service chooses the colours of a question")
     for (const auto* const part : parts) CHECK(part->palette() == this->theme.palette());
 }
 
-TEST_CASE_METHOD(WindowsFixture, "pages come one at a time, none before a question, and none after a no") {
+TEST_CASE_METHOD(WindowsFixture, "one page opens every two seconds, and none after a no") {
     const TestMachine machine;
     AppletUiProvider windows({true, false, helper::ApplicationType::Unattended});
-    const auto pages = [] {
+    const auto open = [&](const std::string& address) {
+        windows.openUrl(address);
         settle();
         std::string opened;
         for (const auto& entry : platform::journalEntries()) opened += entry.text.back();
         return opened;
     };
-    const auto answer = [](QDialogButtonBox::ButtonRole role) {
-        // Sooner, nobody has read it.
-        QTest::qWait(1300);
-        for (auto* const each : QApplication::topLevelWidgets()) {
-            auto* const box = each->isVisible() && qobject_cast<Dialog*>(each)
-                                  ? each->findChild<QDialogButtonBox*>()
-                                  : nullptr;
-            if (!box) continue;
-            for (auto* const button : box->buttons()) {
-                if (box->buttonRole(button) == role) button->click();
-            }
-        }
-    };
-    windows.openUrl("https://service.test/1");
-    windows.openUrl("https://service.test/2");
-    CHECK(pages() == "1");
-    CHECK(QTest::qWaitFor([&] { return pages() == "12"; }));
+    CHECK(open("file:///etc/0") == "");
+    CHECK(open("https://service.test/1") == "1");
+    CHECK(open("https://service.test/2") == "1");
     QTest::qWait(2100);
-
-    windows.showFileBrowserPermissionDialog("Alex", [](auto...) {});
-    windows.openUrl("https://service.test/3");
-    CHECK(pages() == "12");
-    answer(QDialogButtonBox::AcceptRole);
-    CHECK(pages() == "123");
+    CHECK(open("https://service.test/3") == "13");
     QTest::qWait(2100);
-
-    windows.showFileBrowserPermissionDialog("Alex", [](auto...) {});
-    windows.openUrl("https://service.test/4");
-    CHECK(pages() == "123");
-    answer(QDialogButtonBox::RejectRole);
-    windows.openUrl("https://service.test/5");
-    CHECK(pages() == "1235");
-    QTest::qWait(2100);
-
-    // Nor does one open on the way out.
-    windows.showEndSessionConfirmationDialog([](bool) {});
-    windows.openUrl("https://service.test/0");
-    settle();
-    answer(QDialogButtonBox::AcceptRole);
-    QTest::qWait(2100);
-    CHECK(pages() == "1235");
-
-    // One that has not had its turn when the customer pauses has none afterwards either.
-    windows.openUrl("https://service.test/6");
-    windows.showAccess({true, true, true});
-    windows.showAccess({true, true, false});
-    windows.openUrl("https://service.test/7");
-    CHECK(pages() == "12357");
+    interprocess::ipcmessages::TechnicianAccess access;
+    access.isThere = access.isRefused = true;
+    windows.showAccess(access);
+    CHECK(open("https://service.test/4") == "13");
 }
 
 TEST_CASE_METHOD(WindowsFixture,
@@ -182,22 +152,18 @@ TEST_CASE_METHOD(WindowsFixture,
     CHECK_FALSE(areOpen);
 
     ask();
-    QLineEdit* entry = nullptr;
-    for (auto* const each : QApplication::topLevelWidgets()) {
-        if (each->isVisible() && each->inherits("ProxyCredentialsDialog"))
-            entry = each->findChild<QLineEdit*>("passwordLineEdit");
-    }
-    REQUIRE(entry);
+    auto* const entry = findQuestion("ProxyCredentialsDialog")->findChild<QLineEdit*>("passwordLineEdit");
     QTest::keyClicks(entry, "ge");
     // Neither because of the link, nor of another service.
     windows.withdrawProxyQuestion();
     windows.withdrawQuestions();
-    QTest::qWait(1200);
+    settle();
     CHECK(areOpen);
     CHECK(entry->text() == "ge");
-    entry->clear();
-    CHECK(QTest::qWaitFor([&] { return !areOpen; }));
     CHECK_FALSE(isAnswered);
+    entry->window()->close();
+    CHECK(isAnswered);
+    CHECK_FALSE(areOpen);
 }
 
 TEST_CASE_METHOD(WindowsFixture,
@@ -208,13 +174,8 @@ TEST_CASE_METHOD(WindowsFixture,
     windows.showProxyCredentialsDialog({}, {}, "proxy", [](auto...) {});
     settle();
     REQUIRE(areOpen);
-    QTimer* patience = nullptr;
-    for (auto* const each : QApplication::topLevelWidgets()) {
-        if (each->isVisible() && each->inherits("ProxyCredentialsDialog"))
-            patience = each->findChild<QTimer*>({}, Qt::FindDirectChildrenOnly);
-    }
-    REQUIRE(patience);
-    patience->setInterval(1);
+    auto* const question = findQuestion("ProxyCredentialsDialog");
+    question->findChild<QTimer*>({}, Qt::FindDirectChildrenOnly)->setInterval(1);
     QTest::qWait(50);
     // It is in nobody's way.
     CHECK(areOpen);

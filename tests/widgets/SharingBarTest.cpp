@@ -1,3 +1,4 @@
+#include <chrono>
 #include <thread>
 
 #include <QLabel>
@@ -6,7 +7,6 @@
 #include <QScreen>
 
 #include "widgets/AppletUiProvider.h"
-#include "widgets/OneClick.h"
 #include "widgets/WindowsFixture.h"
 #include "widgets/sharing/SessionFinisherBottomBar.h"
 
@@ -78,54 +78,24 @@ TEST_CASE_METHOD(WindowsFixture, "the sharing bar gets its words back with the r
     CHECK((words->isVisible() && !hide->isVisible()));
 }
 
-TEST_CASE_METHOD(WindowsFixture, "a pause is clicked while the technician comes and goes") {
-    AppletUiProvider windows({true, false, helper::ApplicationType::Attended});
-    bool isPaused = false;
-    windows.setPauseHandler([&](bool is) { isPaused = is; });
-    settle();
-    // The bar's, and the chat's.
-    for (const char* const name : {"pauseButton", "pauseSession"}) {
-        auto* const button = findButton(name);
-        isPaused = false;
-        windows.showAccess({true, true});
-        QTest::mousePress(button, Qt::LeftButton);
-        windows.showAccess({});
-        windows.showAccess({true, true});
-        QTest::mouseRelease(button, Qt::LeftButton);
-        CHECK(isPaused);
-        windows.showAccess({});
-        CHECK(QTest::qWaitFor([&] { return !button->isEnabled(); }, 10'000));
-    }
-}
-
-TEST_CASE_METHOD(WindowsFixture, "who makes sure of a pause while the windows stand still has not resumed") {
+TEST_CASE_METHOD(WindowsFixture, "a double click on Pause has not resumed, also where the windows stand still") {
     AppletUiProvider windows({true, false, helper::ApplicationType::Attended});
     std::vector<bool> heard;
+    const auto work = std::chrono::milliseconds(GENERATE(0, 1000));
     windows.setPauseHandler([&](bool isPaused) {
         heard.push_back(isPaused);
         // A disk can be as slow.
-        std::this_thread::sleep_for(std::chrono::seconds(1));
+        std::this_thread::sleep_for(work);
     });
     windows.showAccess({true, true});
     settle();
-    auto* const button = findButton("pauseButton");
-    QTest::mouseClick(button, Qt::LeftButton);
-    QTest::mouseClick(button, Qt::LeftButton);
-    CHECK(heard == std::vector{true});
-}
-
-TEST_CASE_METHOD(WindowsFixture, "a double click is one click, but not for as long as a program says") {
-    int clicks = 0;
-    OneClick<QPushButton> button;
-    QObject::connect(&button, &QPushButton::clicked, [&] { ++clicks; });
-    const auto clickAgain = [&] {
-        QMouseEvent press(QEvent::MouseButtonDblClick, {1, 1}, Qt::LeftButton, Qt::LeftButton, {});
-        QCoreApplication::sendEvent(&button, &press);
-        QTest::mouseRelease(&button, Qt::LeftButton);
-        return clicks;
-    };
-    QTest::mouseClick(&button, Qt::LeftButton);
-    CHECK(clickAgain() == 1);
-    QTest::qWait(1000);
-    CHECK(clickAgain() == 2);
+    // The bar's, and the chat's.
+    auto* const button = findButton(GENERATE("pauseButton", "pauseSession"));
+    for (const bool isPaused : {true, false}) {
+        QTest::mouseClick(button, Qt::LeftButton);
+        QTest::mouseClick(button, Qt::LeftButton);
+        CHECK(heard == std::vector{isPaused});
+        heard.clear();
+        QTest::qWait(600);
+    }
 }

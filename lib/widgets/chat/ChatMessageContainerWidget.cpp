@@ -9,7 +9,6 @@
 #include <QPaintEvent>
 #include <QPainter>
 
-#include "widgets/Foreground.h"
 #include "widgets/OthersWork.h"
 #include "widgets/Resources.h"
 #include "widgets/Texts.h"
@@ -71,8 +70,6 @@ ChatMessageContainerWidget::ChatMessageContainerWidget(const AppletUiOptions& op
     _notificationPause.setSingleShot(true);
     _notificationPause.setInterval(notificationPauseMs);
     connect(&_notificationPause, &QTimer::timeout, this, [this] {
-        // It follows the answer, and can't be read as a part of the question.
-        if (isAnythingAsked(*window())) return _notificationPause.start();
         _notificationIcon->showMessage(_notificationTitle, _notificationText, QIcon(productIconPath),
                                        notificationMs);
     });

@@ -24,6 +24,7 @@ public:
     void takeFocus() { (isEnabled() ? _input : window())->setFocus(Qt::OtherFocusReason); }
     // A key that was pressed elsewhere.
     void write(QKeyEvent& key);
+    bool hasText() const { return !_input->document()->isEmpty(); }
     // Puts it before whatever has been typed already.
     void keepDraft(const QString& draft, std::function<void(const std::string&)> onChange);
     // Says so where the text would be.

@@ -14,7 +14,6 @@
 
 #include "widgets/Drawing.h"
 #include "widgets/Foreground.h"
-#include "widgets/OneClick.h"
 #include "widgets/OthersWork.h"
 #include "widgets/Room.h"
 #include "widgets/Texts.h"
@@ -42,7 +41,7 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
       _scrollArea(new QScrollArea(this)),
       _messages(new ChatMessageContainerWidget(options, theme, _scrollArea)),
       _lastStop(_scrollArea),
-      _proxyQuestion(new OneClick<QPushButton>(fill(tr("QMSG_PROXY_TITLE"), {{}}).trimmed(), this)),
+      _proxyQuestion(new QPushButton(fill(tr("QMSG_PROXY_TITLE"), {{}}).trimmed(), this)),
       _input(new ChatUserInputWidget(theme, this)) {
     setObjectName("MainWindow");
     setPalette(theme.palette());
@@ -137,7 +136,7 @@ QLabel* MainWindow::createLogo() {
 }
 
 QToolButton* MainWindow::createButton(const char* name, const QString& text, const QIcon& icon) {
-    auto* const button = new OneClick<QToolButton>(this);
+    auto* const button = new QToolButton(this);
     button->setFocusPolicy(Qt::TabFocus);
     button->setObjectName(name);
     button->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
@@ -231,9 +230,9 @@ void MainWindow::onItemAdded(ChatMessageContainerWidget::ChatItemType type) {
     } else if (type == ChatMessageContainerWidget::ChatItemType::System) {
         return;
     }
-    // In front already, it leaves the keyboard where it is: who is on the way to a button gets there, however
-    // much is written meanwhile. A question stays in front until it is answered.
-    if (!isActiveWindow() && !isAnythingAsked(*this)) showNow();
+    // In front already, it leaves the keyboard where it is: a customer on the way to a button gets there,
+    // however much is written meanwhile.
+    if (!isActiveWindow()) showNow();
 }
 
 void MainWindow::setSendMessageHandler(std::function<void(const std::string&)> handler) {

@@ -30,6 +30,7 @@ public:
     void showAccess(const interprocess::ipcmessages::TechnicianAccess& access);
     // The customer wants to write.
     void openToWrite();
+    bool hasDraft() const { return _input->hasText(); }
     bool isAnyFileUnderWay() const { return _messages->isAnyFileUnderWay(); }
     // The session has ended for good.
     bool isOver() const { return _messages->isOver(); }

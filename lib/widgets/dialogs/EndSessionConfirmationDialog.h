@@ -8,11 +8,8 @@ class EndSessionConfirmationDialog final : public Dialog {
     Q_OBJECT
 
 public:
-    // Called once, also by silence, which is a no. Only who closes the window has said nothing: any program
-    // can. Files that are still on their way go with the session.
+    // Called once. A minute of silence is a no: while the question is open, the technician can't work. Files
+    // that are still on their way go with the session.
     EndSessionConfirmationDialog(std::function<void(bool confirmed)> onResult, QWidget* parent,
                                  bool areFilesUnderWay = false);
-
-protected:
-    void closeEvent(QCloseEvent* event) override;
 };

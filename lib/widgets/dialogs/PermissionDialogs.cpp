@@ -9,36 +9,37 @@ namespace {
 constexpr int secondsToRefuse = 10;
 constexpr int secondsToGrant = 19;
 
+// Where the text doesn't say it.
+QString arrivalOf(const std::string& agentName) {
+    const auto name = nameOf(agentName);
+    const auto title = PermissionDialog::tr("QMSG_UNATTENDED_START_RC_PERMISSION_TITLE");
+    return name.isEmpty() ? QString() : fill(title, {quote(name)});
+}
+
 } // namespace
 
 FileBrowserPermissionDialog::FileBrowserPermissionDialog(const std::string& agentName, ResultHandler onResult,
                                                          QWidget* parent)
-    : PermissionDialog(secondsToRefuse, std::move(onResult), parent) {
-    createPermissionQuestion(tr("QMSG_FILEBROWSER_PERMISSION"), agentName);
-    addButton(tr("QMSG_ALLOW"), QDialogButtonBox::AcceptRole);
-    addCountingButton(tr("QMSG_DECLINE"), QDialogButtonBox::RejectRole);
+    : PermissionDialog(agentName, secondsToRefuse, std::move(onResult), parent) {
+    createQuestion(tr("QMSG_FILEBROWSER_PERMISSION"), arrivalOf(agentName));
+    addAnswers(tr("QMSG_ALLOW"), tr("QMSG_DECLINE"), Rejected);
 }
 
 UnattendedPermissionDialog::UnattendedPermissionDialog(const std::string& agentName, ResultHandler onResult,
                                                        QWidget* parent)
-    : PermissionDialog(secondsToRefuse, std::move(onResult), parent) {
+    : PermissionDialog(agentName, secondsToRefuse, std::move(onResult), parent) {
     setWindowTitle(tr("QMSG_UNATTENDED_PERMISSION_TITLE"));
-    createPermissionQuestion(tr("QMSG_UNATTENDED_PERMISSION_TEXT1"), agentName);
-    addButton(tr("QMSG_UNATTENDED_PERMISSION_ALLOW"), QDialogButtonBox::AcceptRole);
-    addCountingButton(tr("QMSG_DECLINE"), QDialogButtonBox::RejectRole);
+    createQuestion(tr("QMSG_UNATTENDED_PERMISSION_TEXT1"), arrivalOf(agentName));
+    addAnswers(tr("QMSG_UNATTENDED_PERMISSION_ALLOW"), tr("QMSG_DECLINE"), Rejected);
 }
 
 RemoteControlPermissionDialog::RemoteControlPermissionDialog(const std::string& agentName, bool isSilenceNo,
                                                              ResultHandler onResult, QWidget* parent)
-    : PermissionDialog(secondsToGrant, std::move(onResult), parent) {
+    : PermissionDialog(agentName, secondsToGrant, std::move(onResult), parent) {
     const auto name = nameOf(agentName);
     const QStringList agent{name.isEmpty() ? tr("QMSG_MESSAGE_EXPERT") : quote(name)};
     setWindowTitle(fill(tr("QMSG_UNATTENDED_START_RC_PERMISSION_TITLE"), agent));
-    createPermissionQuestion(fill(tr("QMSG_UNATTENDED_START_RC_PERMISSION_TEXT"), agent));
-    const auto yes = tr("QMSG_UNATTENDED_START_RC_PERMISSION_ALLOW");
-    const auto no = tr("QMSG_UNATTENDED_START_RC_PERMISSION_DECLINE");
-    isSilenceNo ? addButton(yes, QDialogButtonBox::AcceptRole)
-                : addCountingButton(yes, QDialogButtonBox::AcceptRole);
-    isSilenceNo ? addCountingButton(no, QDialogButtonBox::RejectRole)
-                : addButton(no, QDialogButtonBox::RejectRole);
+    createQuestion(fill(tr("QMSG_UNATTENDED_START_RC_PERMISSION_TEXT"), agent));
+    addAnswers(tr("QMSG_UNATTENDED_START_RC_PERMISSION_ALLOW"),
+               tr("QMSG_UNATTENDED_START_RC_PERMISSION_DECLINE"), isSilenceNo ? Rejected : Accepted);
 }

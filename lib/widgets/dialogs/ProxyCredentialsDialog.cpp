@@ -8,9 +8,6 @@
 
 namespace {
 
-// Long enough to look up a password.
-constexpr int longestRestMs = 10'000;
-
 Q_LOGGING_CATEGORY(category, "ProxyDialog")
 
 } // namespace
@@ -22,8 +19,6 @@ ProxyCredentialsDialog::ProxyCredentialsDialog(ResultHandler onResult, QWidget* 
       _user(addEntry(tr("QMSG_UIUSER"), "userLineEdit")),
       _password(addPassword(tr("QMSG_UIPASS"))) {
     addButtons(tr("QMSG_OK"), tr("QMSG_CANCEL"));
-    for (const auto* const entry : {_user, _password})
-        connect(entry, &QLineEdit::textEdited, this, [this] { _rest.start(); });
 }
 
 void ProxyCredentialsDialog::setProxyInfo(const std::string& proxy) {
@@ -42,8 +37,7 @@ bool ProxyCredentialsDialog::isFor(const std::string& proxy) const {
 }
 
 bool ProxyCredentialsDialog::isBeingFilled() const {
-    const bool isEmpty = _user->text().isEmpty() && _password->text().isEmpty();
-    return isVisible() && !isEmpty && _rest.isValid() && _rest.elapsed() < longestRestMs;
+    return isVisible() && (_user->isModified() || _password->isModified());
 }
 
 void ProxyCredentialsDialog::confirm() {

@@ -2,8 +2,7 @@
 
 #include <functional>
 #include <string>
-
-#include <QElapsedTimer>
+#include <utility>
 
 #include "widgets/dialogs/EntryDialog.h"
 
@@ -17,6 +16,7 @@ public:
 
     // Called exactly once each time it is shown. Whatever closes the dialog without both entries cancels.
     ProxyCredentialsDialog(ResultHandler onResult, QWidget* parent);
+    void setResultHandler(ResultHandler onResult) { _onResult = std::move(onResult); }
 
     // Which proxy asks: its host and port. Whatever else stands there is no sentence of ours.
     void setProxyInfo(const std::string& proxy);
@@ -25,8 +25,7 @@ public:
     // The proxy does not take what this user has entered for it.
     void setRefusedUser(const std::wstring& user);
 
-    // Somebody has begun to answer, and has not turned away from it. Without the dialog, the rest of a
-    // password would go to whatever is behind it.
+    // Without the dialog, the rest of a password would go to the window behind it.
     bool isBeingFilled() const;
 
     void done(int result) override;
@@ -38,10 +37,9 @@ protected:
 private:
     void confirm() override;
 
-    const ResultHandler _onResult;
+    ResultHandler _onResult;
     QString _proxy;
     QLabel* const _title;
     QLineEdit* const _user;
     QLineEdit* const _password;
-    QElapsedTimer _rest;
 };

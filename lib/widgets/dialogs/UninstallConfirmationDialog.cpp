@@ -1,7 +1,7 @@
 #include "widgets/dialogs/UninstallConfirmationDialog.h"
 
+#include "widgets/Foreground.h"
 #include "widgets/Texts.h"
-#include "widgets/sharing/InFront.h"
 
 UninstallConfirmationDialog::UninstallConfirmationDialog(std::function<void()> onConfirmed)
     : Dialog(nullptr) {
@@ -9,7 +9,8 @@ UninstallConfirmationDialog::UninstallConfirmationDialog(std::function<void()> o
     keepInFront(*this);
     const auto product = tr("QMSG_ATTENDED_TITLE");
     setWindowTitle(fill(tr("QMSG_UNATTENDED_UNINSTALL_CONFIRMATION_TITLE"), {product}));
-    createGraveQuestion(fill(tr("QMSG_UNATTENDED_UNINSTALL_CONFIRMATION_MESSAGE"), {product}), tr("QMSG_YES"),
-                        tr("QMSG_NO"));
+    createQuestion(fill(tr("QMSG_UNATTENDED_UNINSTALL_CONFIRMATION_MESSAGE"), {product}));
+    addButton(tr("QMSG_YES"), QDialogButtonBox::AcceptRole);
+    addButton(tr("QMSG_NO"), QDialogButtonBox::RejectRole);
     connect(this, &QDialog::accepted, std::move(onConfirmed));
 }

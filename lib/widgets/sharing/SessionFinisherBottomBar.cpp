@@ -10,10 +10,8 @@
 #include <QScreen>
 
 #include "widgets/Foreground.h"
-#include "widgets/OneClick.h"
 #include "widgets/Room.h"
 #include "widgets/Texts.h"
-#include "widgets/sharing/InFront.h"
 
 namespace {
 
@@ -87,7 +85,7 @@ SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& option
 
 QPushButton* SessionFinisherBottomBar::addButton(const char* name, const QString& title, const QColor& ink,
                                                  const QColor& paper) {
-    auto* const button = new OneClick<QPushButton>(title, this);
+    auto* const button = new QPushButton(title, this);
     button->setFocusPolicy(Qt::TabFocus);
     button->setObjectName(name);
     paint(*button, ink, paper);

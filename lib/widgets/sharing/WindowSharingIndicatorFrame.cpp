@@ -5,7 +5,7 @@
 #include <QLoggingCategory>
 #include <QWidget>
 
-#include "widgets/sharing/InFront.h"
+#include "widgets/Foreground.h"
 
 namespace {
 

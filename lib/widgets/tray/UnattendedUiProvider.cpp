@@ -189,8 +189,8 @@ void UnattendedUiProvider::showProxyCredentialsDialog(const std::string& descrip
         if (!_proxyDialog || !_proxyDialog->isFor(description))
             _proxyDialog = std::make_unique<ProxyCredentialsDialog>(onResult, nullptr);
         _proxyDialog->setProxyInfo(description);
-        // Who writes elsewhere would go on here, and send it to the proxy.
-        _proxyDialog->setAttribute(Qt::WA_ShowWithoutActivating);
+        // What the user writes elsewhere would go on here, and to the proxy.
+        _proxyDialog->setAttribute(Qt::WA_ShowWithoutActivating, !isKeyboardFree());
         _proxyDialog->show();
     });
 }
