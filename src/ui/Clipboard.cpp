@@ -14,6 +14,8 @@ namespace solvane::ui {
 namespace {
 
 constexpr std::int64_t pollMs = 100;
+// The system may tell of a change a little before it can be seen.
+constexpr std::int64_t lookMs = 1000;
 // A minute: Windows gives a program half of that.
 constexpr int mostTries = 600;
 
@@ -40,18 +42,8 @@ void Clipboard::enableSync(bool enable) {
     _logger.debug("Clipboard sync state changed. Prev State%s Actual State: %s", toString(wasEnabled),
                   toString(enable));
     if (enable) {
-        _syncedSince = _looked = now();
+        _syncedSince = now();
         skip();
-    }
-    if (enable && !_queue->hasTasks()) {
-        _logger.debug("Clipboard sync turned on. Add repeating task.");
-        _queue->push(
-            [this](bool& runAgain, std::uint32_t) {
-                poll();
-                // Nobody has to wake up for nothing.
-                runAgain = _isSyncEnabled;
-            },
-            pollMs);
     }
     // What the customer has cut or copied since is theirs.
     if (!enable && wasEnabled && _writtenNumber == GetClipboardSequenceNumber()) {
@@ -65,17 +57,25 @@ void Clipboard::skip() {
     _unread.reset();
 }
 
+void Clipboard::look() {
+    _looked = now();
+    if (!_isSyncEnabled || _queue->hasTasks()) return;
+    _queue->push(
+        [this](bool& runAgain, std::uint32_t) {
+            poll();
+            runAgain = _isSyncEnabled && (_reading.valid() || now() - _looked < lookMs);
+        },
+        pollMs);
+}
+
 void Clipboard::poll() {
     if (!_isSyncEnabled) return;
     if (_waiting && isDesktopThere()) give(*std::exchange(_waiting, std::nullopt));
     if (_reading.valid() && _reading.wait_for(std::chrono::seconds(0)) == std::future_status::ready)
         report(_reading.get());
-    // Asked for first: what is copied meanwhile is newer.
-    const auto look = now();
     const std::uint64_t number = GetClipboardSequenceNumber();
-    // Behind a closed screen it may be that of who works at the computer now.
+    // Behind a closed screen it may be another user's, who works at the computer now.
     if (std::exchange(_lastSequenceNumber, number) != number && isDesktopThere()) _unread = _looked;
-    _looked = look;
     if (!_unread || _reading.valid()) return;
     _logger.debug("Text changed on clipboard.");
     static common::SlowQuestions<Copy> questions;

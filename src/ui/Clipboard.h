@@ -16,7 +16,7 @@ class IClipboardDelegate {
 public:
     virtual ~IClipboardDelegate() = default;
 
-    // The customer has copied it after that, by GetTickCount64. Its program may hand it over much later.
+    // The customer has copied it then, by GetTickCount64. Its program may hand it over much later.
     virtual void onClipboardTextChanged(const std::string& text, std::int64_t copiedAfter) = 0;
     // Whether the technician's text may come there, at the moment in which it would.
     virtual bool isTextWelcome() const = 0;
@@ -34,6 +34,8 @@ public:
     void enableSync(bool enable);
     // False when the text is not on the clipboard, as while the customer's own is still being read.
     bool setText(const std::string& text);
+    // Something may have changed: what is there, or whether the customer's screen is.
+    void look();
 
 private:
     struct Copy {
@@ -57,7 +59,7 @@ private:
     std::optional<std::string> _waiting;
     // Of the last change that was made or seen here.
     std::uint64_t _lastSequenceNumber = 0;
-    // When the last poll was, and the last one before the change that is still to be read.
+    // When somebody has last told of a change, and of the one that is still to be read.
     std::int64_t _looked = 0;
     std::optional<std::int64_t> _unread;
     // On a thread of its own, which may wait for the program that has the text.

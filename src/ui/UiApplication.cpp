@@ -44,7 +44,7 @@ UiApplication::UiApplication(Arguments arguments, common::ITaskScheduler& schedu
 }
 
 UiApplication::~UiApplication() {
-    _endOfSession.disconnect();
+    _sessionChanges.disconnect();
     if (!_isDestroyed) destroy();
 }
 
@@ -66,9 +66,10 @@ bool UiApplication::start() {
         return false;
     }
 
-    _endOfSession =
+    _sessionChanges =
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
             if (event.change == common::SessionChangeEvent::EndSession) quit();
+            if (_clipboard) _clipboard->look();
         });
     _ipcController = createIpcController(_scheduler, &_platform, helper::toString(Kind::AttendedUi));
     _ipcController->addObserver(this);
@@ -97,6 +98,9 @@ void UiApplication::showWindows() {
 
     _clipboard = std::make_unique<Clipboard>(_scheduler.createTaskQueue("clipboard"));
     _clipboard->setDelegate(this);
+    _provider->setClipboardHandler([this] {
+        if (_clipboard) _clipboard->look();
+    });
     _uiController = std::make_unique<UiController>(*_provider, *_ipcController, *_taskQueue, _params);
 }
 

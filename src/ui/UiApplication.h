@@ -71,7 +71,7 @@ private:
     const consent::CustomersWord _word;
     std::unique_ptr<Clipboard> _clipboard;
     std::unique_ptr<UiController> _uiController;
-    common::events::IEventBus::Connection _endOfSession;
+    common::events::IEventBus::Connection _sessionChanges;
     Clock::time_point _serviceLost = Clock::now();
     // Nobody knows before the first try.
     std::optional<bool> _isServiceConnected;
