@@ -30,8 +30,7 @@ void watch(benchmark::State& state, bool isHelped) {
     client.start("VeyradeskService.exe");
     client.waitForProcess("VeyradeskUi.exe");
     if (isHelped) {
-        Installation::waitFor(
-            [&] { return backend.tell("customers").find("arrived") != std::string::npos; });
+        Installation::waitFor([&] { return backend.tell("customers").find("arrived") != std::string::npos; });
         backend.tell("pick-up 1 Anna");
         backend.tell("clipboards 1 on");
     }

@@ -12,8 +12,9 @@
 // after the caller's own task, in the order of the calls and never before something that the customer does.
 // What is shared, and the question that the customer's own goodbye leads to, are shown at once.
 //
-// Each question is answered exactly once, also by a closed window or by its countdown, and however often it
-// is asked meanwhile, unless it is withdrawn. Main thread only.
+// One question is on the screen at a time. Each is answered exactly once, also by a closed window or by its
+// countdown, unless it is withdrawn. Asked again while it is open, it stays as it is, and its answer goes to
+// the latest request. Main thread only.
 class IAppletUiProvider {
 public:
     virtual ~IAppletUiProvider() = default;
@@ -37,10 +38,9 @@ public:
         std::function<void(bool allowed, bool timedOut)> onResult) = 0;
     virtual void showFileBrowserPermissionDialog(
         const std::string& agentName, std::function<void(bool allowed, bool timedOut)> onResult) = 0;
-    // Who closes this one has not answered: any program can.
     virtual void showEndSessionConfirmationDialog(std::function<void(bool confirmed)> onResult) = 0;
 
-    // Hears whether there are questions on the screen: before each one can be seen, and when it has gone.
+    // Hears whether there are questions: before each one can be seen, and when it has gone.
     virtual void setQuestionsHandler(std::function<void(bool areOpen)> handler) = 0;
     // Closes those that somebody has asked who is not there any more: nobody would hear the answer. What the
     // customer has begun stays. The handler hears what is left.
@@ -48,8 +48,7 @@ public:
     // Nobody needs the proxy's password any more.
     virtual void withdrawProxyQuestion() = 0;
 
-    // In the customer's own browser, one page at a time, once no question is open: the page would stand in
-    // front of it. A refusal or a pause takes those along that wait.
+    // In the customer's own browser, unless another page has opened in the last two seconds.
     virtual void openUrl(const std::string& url) = 0;
 
     // Called whenever somebody has copied something.

@@ -93,7 +93,7 @@ void UiApplication::showWindows() {
     _provider->setPauseHandler([this](bool isPaused) { pause(isPaused); });
     // What they have said to the windows before these is no news.
     TechnicianAccess known;
-    known.isRefused = _word.stands(No::Refused);
+    known.isThere = known.isRefused = _word.stands(No::Refused);
     _provider->showAccess(known);
 
     _clipboard = std::make_unique<Clipboard>(_scheduler.createTaskQueue("clipboard"));

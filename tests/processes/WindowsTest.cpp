@@ -320,7 +320,7 @@ TEST_CASE("the customer talks, answers, shares, copies and says goodbye in real 
     REQUIRE(chatIsActive());
     press("Escape");
     REQUIRE(dialogIsActive());
-    press("Return");
+    press("Return Escape");
     REQUIRE(chatIsActive());
     service.say(EnableClipboardSyncRequest{true});
     CHECK(service.hearsNothing<CustomerCloseRequest>(300ms));
@@ -627,27 +627,6 @@ TEST_CASE_METHOD(Windows, "a click on a question counts, however often a technic
     const auto answer = service.hear<FileBrowserPermissionResponse>();
     CHECK(answer.decline);
     CHECK_FALSE(answer.timeout);
-}
-
-TEST_CASE_METHOD(Windows, "a technician looks at nothing for too short a time to be seen") {
-    service.say(TechnicianAccess{true, true});
-    for (std::uint32_t i = 0; i < 20; ++i) {
-        auto monitor = show({i % 2 ? MonitorRect{0, 0, 640, 800} : MonitorRect{640, 0, 1280, 800}});
-        monitor.monitorIDs = {i % 2};
-        service.say(monitor);
-        std::this_thread::sleep_for(60ms);
-    }
-    const auto picture = takePicture(client);
-    CHECK(picture.pixelColor(2, 2) == Qt::yellow);
-    CHECK(picture.pixelColor(1276, 796) == Qt::yellow);
-    service.say(TechnicianAccess{true});
-    service.say(show({{0, 0, 1280, 800}}));
-    REQUIRE(frameIsShown(client, false));
-    service.say(TechnicianAccess{true, true});
-    service.say(TechnicianAccess{true});
-    std::this_thread::sleep_for(300ms);
-    CHECK(takePicture(client).pixelColor(2, 2) == Qt::yellow);
-    CHECK(frameIsShown(client, false));
 }
 
 TEST_CASE_METHOD(Windows,

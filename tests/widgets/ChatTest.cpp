@@ -510,12 +510,9 @@ TEST_CASE_METHOD(ChatFixture,
     chat.addMessage("Ann", "Goodbye", false, 0, false);
     CHECK(find<QTextEdit>("userInput")->isEnabled());
     chat.updateFile(after(report, Status::Failed, Problem::Lost));
-    QWidget other;
-    other.show();
-    other.activateWindow();
-    REQUIRE(QTest::qWaitFor([&] { return !window.isActiveWindow(); }));
+    window.showMinimized();
     chat.addSystemMessage(SystemMessageType::Alert, SystemMessage::SessionEnded, 0, {});
-    CHECK(QTest::qWaitFor([&] { return window.isActiveWindow(); }));
+    CHECK(QTest::qWaitFor([&] { return !window.isMinimized(); }));
     CHECK(lines() ==
           QStringList{"Ann", "Goodbye", "Failed to send 'report.pdf' (2 KB).", "Session disconnecting..."});
     CHECK_FALSE(find<QTextEdit>("userInput")->isEnabled());

@@ -16,7 +16,9 @@ namespace {
 // The one on the screen.
 QWidget* findQuestion(const char* kind) {
     const auto all = QApplication::topLevelWidgets();
-    const auto isShown = [&](const auto* each) { return each->isVisible() && qobject_cast<const Dialog*>(each); };
+    const auto isShown = [&](const auto* each) {
+        return each->isVisible() && qobject_cast<const Dialog*>(each);
+    };
     REQUIRE(std::count_if(all.begin(), all.end(), isShown) == 1);
     auto* const question = *std::find_if(all.begin(), all.end(), isShown);
     REQUIRE(question->inherits(kind));

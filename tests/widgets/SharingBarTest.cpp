@@ -78,7 +78,8 @@ TEST_CASE_METHOD(WindowsFixture, "the sharing bar gets its words back with the r
     CHECK((words->isVisible() && !hide->isVisible()));
 }
 
-TEST_CASE_METHOD(WindowsFixture, "a double click on Pause has not resumed, also where the windows stand still") {
+TEST_CASE_METHOD(WindowsFixture,
+                 "a double click on Pause has not resumed, also where the windows stand still") {
     AppletUiProvider windows({true, false, helper::ApplicationType::Attended});
     std::vector<bool> heard;
     const auto work = std::chrono::milliseconds(GENERATE(0, 1000));
