@@ -6,8 +6,6 @@
 #include <system_error>
 #include <utility>
 
-#include "common/AllowedHosts.h"
-#include "common/logging/Logger.h"
 #include "common/logging/Masking.h"
 #include "qt-platform/IQtNetworkPlugin.h"
 #include "system/SystemInformation.h"
@@ -54,14 +52,6 @@ std::unique_ptr<IDownloader> Downloader::create(std::unique_ptr<ITaskQueue> queu
     return std::unique_ptr<IDownloader>(new Downloader(std::move(queue), std::move(logger), platform));
 }
 
-std::unique_ptr<IDownloader> Downloader::createForService(ITaskScheduler& scheduler, const char* queue,
-                                                          IQtNetworkPlugin& platform) {
-    std::unique_ptr<Downloader> downloader(
-        new Downloader(scheduler.createTaskQueue(queue), std::make_unique<Logger>("Downloader"), platform));
-    downloader->_isForService = true;
-    return downloader;
-}
-
 Downloader::Downloader(std::unique_ptr<ITaskQueue> queue, std::unique_ptr<ILogger> logger,
                        IQtNetworkPlugin& platform)
     : _queue(std::move(queue)),
@@ -77,10 +67,6 @@ void Downloader::download(const std::string& url, const std::filesystem::path& f
                           std::uint32_t tries) {
     if (folder.empty()) {
         _logger->warning("Could not download file, because path is empty.");
-        return downloaded(false, {});
-    }
-    if (_isForService && !isServiceAddress(url)) {
-        _logger->error("This is no address of the service: %s", maskUrl(url).c_str());
         return downloaded(false, {});
     }
     _logger->info("download started from: %s with UserAgent: %s", maskUrl(url).c_str(), _osName.c_str());

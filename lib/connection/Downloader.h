@@ -5,7 +5,6 @@
 
 #include "common/logging/ILogger.h"
 #include "common/tasks/ITaskQueue.h"
-#include "common/tasks/ITaskScheduler.h"
 #include "connection/IDownloader.h"
 #include "qt-platform/IHttpQuery.h"
 #include "qt-platform/QtOwned.h"
@@ -19,10 +18,6 @@ public:
     // The platform must outlive the downloader.
     static std::unique_ptr<IDownloader> create(std::unique_ptr<ITaskQueue> queue,
                                                std::unique_ptr<ILogger> logger, IQtNetworkPlugin& platform);
-    // Its downloads begin nowhere but at the service: for addresses that others say. To some devices of the
-    // customer's network a GET is an order.
-    static std::unique_ptr<IDownloader> createForService(ITaskScheduler& scheduler, const char* queue,
-                                                         IQtNetworkPlugin& platform);
     ~Downloader() override;
 
     void download(const std::string& url, const std::filesystem::path& folder, Downloaded downloaded,
@@ -51,7 +46,6 @@ private:
     const std::unique_ptr<ILogger> _logger;
     IQtNetworkPlugin& _platform;
     const std::string _osName;
-    bool _isForService = false;
     std::filesystem::path _failedFolder;
     std::map<std::uint32_t, QtOwned<IHttpQuery>> _queries;
     std::uint32_t _nextQuery = 1;

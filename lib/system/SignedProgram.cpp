@@ -1,6 +1,5 @@
 #include "system/SignedProgram.h"
 
-#include "system/FileVersion.h"
 #include "system/ProgramStart.h"
 #include "system/SignCertificate.h"
 #include "text/IgnoreCase.h"
@@ -17,10 +16,8 @@ std::string faultOf(const std::filesystem::path& program) {
 }
 
 std::string startSignedProgram(const std::filesystem::path& program, const std::wstring& arguments,
-                               const std::string& oldest, ScopedHandle* process) {
+                               ScopedHandle* process) {
     if (auto fault = faultOf(program); !fault.empty()) return fault;
-    const auto version = getFileVersion(text::toWide(program.string()));
-    if (isOlderVersion(version, oldest)) return "it is older than " + oldest + ": '" + version + "'";
     ScopedHandle started;
     if (openProgram(L"open", program, arguments, {}, SW_SHOWNORMAL, process ? *process : started)) return {};
     return "ShellExecute error code: " + std::to_string(GetLastError());

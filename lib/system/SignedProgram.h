@@ -11,11 +11,10 @@ namespace common::util {
 // has signed too, as it stands.
 std::string faultOf(const std::filesystem::path& program);
 
-// Starts a program that was downloaded, if it has no such fault and is not older than `oldest`: what was
-// signed once may have faults that are known by now. Empty when it has started; else why not. Reads both
-// programs whole, so the main thread has better things to do.
+// Starts a program that was downloaded, if it has no such fault. Empty when it has started; else why not.
+// Reads both programs whole, so the main thread has better things to do.
 std::string startSignedProgram(const std::filesystem::path& program, const std::wstring& arguments,
-                               const std::string& oldest, ScopedHandle* process = nullptr);
+                               ScopedHandle* process = nullptr);
 
 // For each program that the client puts among the computer's: everybody may run it, and only its owner change
 // it. Before, it is brought to the disk, or a loss of power could leave it empty. False when that fails.

@@ -3,7 +3,6 @@
 #include <chrono>
 #include <utility>
 
-#include "common/AllowedHosts.h"
 #include "common/Constants.h"
 #include "common/ParseJson.h"
 #include "common/logging/Masking.h"
@@ -69,13 +68,6 @@ bool ApiEndpointCalls::isGiven(const std::string& url) {
     return !url.empty();
 }
 
-bool ApiEndpointCalls::isOurs(const std::string& baseUrl) {
-    if (!isGiven(baseUrl)) return false;
-    const bool isOurs = common::isServiceAddress(baseUrl);
-    if (!isOurs) _logger.error("request url is forbidden: '%s'", common::maskUrl(baseUrl).c_str());
-    return isOurs;
-}
-
 void ApiEndpointCalls::get(const std::string& url, OnReply onReply, OnError onError, const Headers& headers) {
     const auto number = _nextRequestNumber++;
     auto& query = *(_queries[number] = _platform.createHttpQuery());
@@ -96,7 +88,7 @@ void ApiEndpointCalls::get(const std::string& url, OnReply onReply, OnError onEr
 
 bool ApiEndpointCalls::requestAppletDownloadParam(const std::string& baseUrl, const std::string& pinCode,
                                                   Answer<vdkcommands::DownloadApplet> answer) {
-    if (!isOurs(baseUrl)) return false;
+    if (!isGiven(baseUrl)) return false;
     const auto pin = pinCode.empty() ? "" : "pincode=" + common::util::urlEncode(pinCode) + '&';
     get(
         baseUrl + "/Unattended/api/v1/GetAppletDownloadParam?" + pin + "platform=win",
@@ -116,7 +108,7 @@ bool ApiEndpointCalls::requestAppletDownloadParam(const std::string& baseUrl, co
 
 bool ApiEndpointCalls::requestUnattendedUpdateParams(const std::string& baseUrl,
                                                      Answer<vdkcommands::UpdateYourself> answer) {
-    if (!isOurs(baseUrl)) return false;
+    if (!isGiven(baseUrl)) return false;
     get(
         baseUrl + "/Unattended/api/v1/GetUnattendedUpdateParam?version=" + common::clientVersion +
             "&platform=win",

@@ -42,8 +42,6 @@ private:
     using OnReply = std::function<void(const std::string& body)>;
 
     bool isGiven(const std::string& url);
-    // What is asked there brings a PIN with it, or a program.
-    bool isOurs(const std::string& baseUrl);
     // Calls one of the two, once.
     void get(const std::string& url, OnReply onReply, OnError onError, const Headers& headers = {});
     void requestPackage(const std::string& url, const Answer<ExternalFeatureModuleUpdateParams>& answer,

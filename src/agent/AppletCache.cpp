@@ -3,7 +3,6 @@
 #include <vector>
 
 #include "agent/helpers/VersionFolder.h"
-#include "common/AllowedHosts.h"
 #include "common/Folders.h"
 #include "common/logging/Masking.h"
 #include "text/Random.h"
@@ -85,10 +84,6 @@ void AppletCache::getParams(const std::string& paramsUrl, const std::filesystem:
         _logger.info("unable get params, fallback");
         download(fallbackUrl, {}, result);
     };
-    if (!common::isServiceAddress(paramsUrl)) {
-        _logger.error("params url is forbidden: '%s'", maskUrl(paramsUrl).c_str());
-        return answer(0, {});
-    }
     _logger.info("get params from: '%s'", maskUrl(paramsUrl).c_str());
     _downloader->get(paramsUrl, answer);
 }

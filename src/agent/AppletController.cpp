@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "common/AtomicFile.h"
-#include "common/Constants.h"
 #include "common/ParseJson.h"
 #include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
@@ -113,7 +112,7 @@ std::pair<bool, std::string> AppletController::startPackage(const std::filesyste
         return {false, "Extraction failed with the following path: " + package.string() +
                            (error ? ", " + error.message() : std::string())};
     }
-    const auto failure = common::util::startSignedProgram(package, arguments, common::clientVersion);
+    const auto failure = common::util::startSignedProgram(package, arguments);
     if (!failure.empty()) return {false, "Extraction failed, " + failure};
     return {true, "Extraction was successful with the following path: " + package.string()};
 }

@@ -1,12 +1,10 @@
 #include "agent/SelfUpdate.h"
 
-#include <ctime>
 #include <utility>
 
 #include "common/Constants.h"
 #include "common/logging/TelemetryTags.h"
 #include "common/params/Parameters.h"
-#include "system/FileVersion.h"
 #include "text/Text.h"
 
 namespace solvane::unattended {
@@ -37,16 +35,12 @@ SelfUpdate::SelfUpdate(common::IParams& params, common::ITaskQueue& queue,
       _isRunningJob(std::move(isRunningJob)) {}
 
 void SelfUpdate::checkRegularly() {
-    // The end of a session can sign out whoever starts an update. The package counts one that doesn't work
-    // here.
-    const bool isUnfinished =
-        _params.getInt(param::UpdateTryCount, 0) == 1 &&
-        isOlderVersion(common::clientVersion, _params.getValue(param::LastUpdateVersion));
-    if (isUnfinished || _params.getBool(param::Offline, false)) _queue.push([this] { check(); });
+    if (_params.getBool(param::Offline, false)) _queue.push([this] { check(); });
     const auto inMinutes = _params.getInt(param::UpdatePeriodInM, dayInMinutes) * minute;
     const auto inMilliseconds = _params.getInt(param::UpdatePeriodInMs, 0);
     _queue.push(
         [this](bool& runAgain, std::uint32_t) {
+            _params.setValue(param::UpdateTryCount, "0");
             check();
             runAgain = true;
         },
@@ -71,16 +65,13 @@ void SelfUpdate::offer(const vdkcommands::UpdateYourself& update) {
 void SelfUpdate::start(const std::string& version, const std::string& url) {
     if (_isClosed) return;
     _metrics.report({tags::unattendedUpdateRequested, {{names::version, version}}});
-    // The computer may be off each night.
-    const auto today = std::to_string(std::time(nullptr) / (dayInMinutes * 60));
-    if (today != _params.getValue(param::UpdateTryDay)) {
-        _params.setValue(param::UpdateTryDay, today);
+    if (version != _params.getValue(param::LastUpdateVersion)) {
         _params.setValue(param::UpdateTryCount, "0");
     } else if (const auto tries = _params.getInt(param::UpdateTryCount, 0); tries < 0 || tries >= mostTries) {
         return _metrics.report({tags::unattendedUpdateMaxTryCountExceeded,
                                 {{names::version, common::clientVersion}, {"newVersion", version}}});
     }
-    // One at a time: servers that name ever new versions would fill the disk. They offer the other one again.
+    // Each download begins by removing the one before it.
     const auto state = _controller->getState();
     if (state == State::Downloading || (state != State::Idle && _controller->getVersion() == version))
         return _logger.debug("Update is already in progress for version: %s",
@@ -93,12 +84,10 @@ void SelfUpdate::start(const std::string& version, const std::string& url) {
 }
 
 void SelfUpdate::onDownloaded(bool ok) {
-    // Also what was no update, or won't start: it may be offered again at once.
-    _params.setValue(param::LastUpdateVersion, _controller->getVersion());
-    _params.setValue(param::UpdateTryCount, std::to_string(_params.getInt(param::UpdateTryCount, 0) + 1));
     if (!ok) _logger.error("downloadAndInstallUpdate failed.");
     if (!_controller->hasDownloadedUpdate()) return reset();
     _controller->setState(State::Downloaded);
+    _params.setValue(param::LastUpdateVersion, _controller->getVersion());
     _queue.push([this] { installWhenIdle(); });
 }
 
@@ -121,7 +110,11 @@ void SelfUpdate::install() {
     _controller->setState(State::Installing);
     tellProcessChecker(UpdateStatusChanged::Status::Started);
     _controller->installUpdate(text::toWide(_params.getValue(param::ServiceName)), [this](bool ok) {
-        if (ok) return _logger.info("unattended update started successfully.");
+        if (ok) {
+            _params.setValue(param::UpdateTryCount,
+                             std::to_string(_params.getInt(param::UpdateTryCount, 0) + 1));
+            return _logger.info("unattended update started successfully.");
+        }
         tellProcessChecker(UpdateStatusChanged::Status::Failed);
         reset();
         _logger.error("install update failed");

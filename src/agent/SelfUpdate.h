@@ -15,8 +15,8 @@
 
 namespace solvane::unattended {
 
-// Keeps the agent up to date: asks for a newer one each day, fetches it, and starts it when no session would
-// and no job would suffer. One that fails again and again is left alone until the next day.
+// Keeps the agent up to date: asks for a newer one each day, fetches it, and starts it when no session
+// and no job would suffer. A version that was started 20 times rests until the next daily look.
 class SelfUpdate {
 public:
     // All outlive the object but for the controller.

@@ -5,7 +5,6 @@
 
 #include "agent/BackendMessages.h"
 #include "agent/QuickView.h"
-#include "common/AllowedHosts.h"
 #include "common/Constants.h"
 #include "common/WebsiteUrl.h"
 #include "common/logging/Masking.h"
@@ -337,8 +336,6 @@ void SessionController::startHeartbeats() {
 
 void SessionController::moveTo(const std::string& url) {
     if (url.empty()) return _logger.error("Unable to reconnect: empty URL parameter provided");
-    if (!common::isServiceAddress(url))
-        return _logger.error("Unable to reconnect: forbidden URL '%s'", common::maskUrl(url).c_str());
     _logger.info("Requesting reconnect to: '%s'", common::maskUrl(url).c_str());
     const auto websiteUrl = url + common::unattendedConnectionPath;
     _params.setValue(param::BaseUrlSecondary, url);

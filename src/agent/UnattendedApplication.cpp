@@ -142,7 +142,8 @@ void UnattendedApplication::addMessages() {
 
 void UnattendedApplication::makeLink(std::unique_ptr<common::IConnectionController> connectionController) {
     const auto makeDownloader = [this](const char* queue) {
-        return common::Downloader::createForService(_scheduler, queue, _platform);
+        return common::Downloader::create(_scheduler.createTaskQueue(queue),
+                                          std::make_unique<common::Logger>("Downloader"), _platform);
     };
     SessionController::Parts parts;
     parts.link = std::move(connectionController);

@@ -2,10 +2,8 @@
 
 #include <utility>
 
-#include "common/Constants.h"
 #include "common/Folders.h"
 #include "common/logging/TelemetryTags.h"
-#include "system/FileVersion.h"
 #include "system/SignedProgram.h"
 #include "text/Quoting.h"
 #include "text/Random.h"
@@ -21,20 +19,6 @@ std::filesystem::path downloadRoot() {
     return common::util::getModuleDirectory() / "downloads";
 }
 
-// Empty when there is none. Whoever replaces this agent by itself has won nothing, and could do so again and
-// again.
-std::string findFault(const std::filesystem::path& update) {
-    if (auto fault = common::util::faultOf(update); !fault.empty()) return fault;
-    const auto versionOf = [](const std::filesystem::path& program) {
-        return getFileVersion(text::toWide(program.string()));
-    };
-    const auto version = versionOf(update);
-    // The file's, which an update replaces last.
-    return isOlderVersion(versionOf(common::util::getModulePath()), version)
-               ? std::string()
-               : "it is no newer than this program: " + version;
-}
-
 // Empty when it has started; else why not.
 std::string start(const std::filesystem::path& installer, const std::wstring& arguments) {
     std::error_code error;
@@ -42,7 +26,7 @@ std::string start(const std::filesystem::path& installer, const std::wstring& ar
         return "Handling update file failed with the following path: " + installer.string() +
                (error && !installer.empty() ? ", error: " + error.message() : std::string());
     }
-    const auto failure = common::util::startSignedProgram(installer, arguments, common::clientVersion);
+    const auto failure = common::util::startSignedProgram(installer, arguments);
     return failure.empty() ? failure : "Handling update file failed, " + failure;
 }
 
@@ -88,7 +72,7 @@ void UnattendedUpdateController::downloadUpdate(const std::string& url, const st
             if (!success || path.empty()) return end("it can't be downloaded");
             _worker.run(
                 [path] {
-                    const auto fault = findFault(path);
+                    const auto fault = common::util::faultOf(path);
                     std::error_code ignored;
                     if (!fault.empty()) std::filesystem::remove(path, ignored);
                     return fault;

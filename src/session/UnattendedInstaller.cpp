@@ -202,9 +202,8 @@ UnattendedInstaller::Installer UnattendedInstaller::startInstaller(
     if (error) return {"error in file check with is_regular_file. Error message: " + error.message()};
     if (!isFile) return {"invalid file path, file name is missing."};
     Installer installer{{}, std::make_shared<common::ScopedHandle>()};
-    // It would take the place of an agent that is there already, or bring back what has been mended since.
-    installer.failure = common::util::startSignedProgram(
-        path, L" -arguments " + arguments.name(), common::util::newestVersionHere(), installer.process.get());
+    installer.failure =
+        common::util::startSignedProgram(path, L" -arguments " + arguments.name(), installer.process.get());
     return installer;
 }
 

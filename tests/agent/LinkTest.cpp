@@ -522,27 +522,29 @@ TEST_CASE("An update waits for the jobs of the agent's helpers, and an uninstall
     }
 }
 
-TEST_CASE("An update that can't start, or is none, is left alone after some tries, until the next day") {
+TEST_CASE("A version whose installer was started 20 times rests until the next daily look") {
     Agent agent;
-    agent.updates->canStart = false;
-    agent.updates->isNewer = GENERATE(true, false);
-    const bool areMany = GENERATE(false, true);
     agent.controller->checkForUpdate();
-    const auto triesOf = [&](int offers) {
+    const auto triesOf = [&](const std::string& version, int offers = 30) {
         const auto before = agent.updates->downloads;
         for (int offer = 0; offer < offers; ++offer) {
-            const auto version = std::to_string(areMany ? 6 + agent.updates->downloads : 6);
             agent.say(R"({"Type":"UpdateYourself","DownloadUrl":"u","NewVersion":")" + version + "\"}");
             agent.pass(0);
+            // Each time a new agent comes, and finds that it is offered again.
+            agent.updates->state = IUpdateController::State::Idle;
         }
         return agent.updates->downloads - before;
     };
-    CHECK(triesOf(30) == 20);
-    // The agent's own regular look makes no new day of it.
+    CHECK(triesOf("6.0") == 20);
+    CHECK(triesOf("6.1") == 20);
+    CHECK(triesOf("6.1") == 0);
     agent.pass(24 * 3'600'000);
-    CHECK(triesOf(1) == 0);
-    agent.params.setValue(param::UpdateTryDay, "1");
-    CHECK(triesOf(1) == 1);
+    CHECK(triesOf("6.1") == 20);
+    // What is not started does not count.
+    (GENERATE(true, false) ? agent.updates->isNewer : agent.updates->canStart) = false;
+    CHECK(triesOf("6.2") == 30);
+    agent.params.setBool(param::NoUpdate, true);
+    CHECK(triesOf("6.3") == 0);
 }
 
 TEST_CASE("The modules' need of a new token reaches the servers") {

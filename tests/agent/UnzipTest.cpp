@@ -95,20 +95,6 @@ TEST_CASE(
     CHECK(filesIn(unpacking.home / "2.0") == filesIn(unpacking.files));
 }
 
-TEST_CASE("A program takes the place of no newer one, though our signer has signed it") {
-    Unpacking unpacking;
-    const auto make = [](const std::string& version, const fs::path& copy) {
-        copyAsVersion(built("tests/NotingPackage"), version, copy);
-    };
-    make("5.11.0.0002", unpacking.home / "1.0" / program);
-    const auto [version, isTaken] = GENERATE(table<std::string, bool>(
-        {{"5.11.0.0001", false}, {"4.99.9.9999", false}, {"5.11.0.0002", true}, {"5.12.0.0000", true}}));
-    make(version, unpacking.files / program);
-    pack(unpacking.files, unpacking.package);
-    CHECK(unpacking.unpack() == isTaken);
-    CHECK(fs::exists(unpacking.home / "2.0") == isTaken);
-}
-
 TEST_CASE("A package that is not whole, not ours or leads elsewhere changes nothing") {
     struct Case {
         const char* what;

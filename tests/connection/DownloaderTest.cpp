@@ -80,24 +80,6 @@ TEST_CASE("A download gets the name that the server gives, and stays in its fold
     if (!name.empty()) CHECK(contentsOf(downloads.results[0].file) == "content");
 }
 
-TEST_CASE("An address that others say is only asked where it is the service's") {
-    Downloads downloads(
-        "location / { add_header Content-Disposition 'attachment; filename=a'; return 200 content; }");
-    downloads.downloader = common::Downloader::createForService(downloads.platform.scheduler(), "Downloads",
-                                                                *downloads.platform);
-    downloads.downloader->download(downloads.address("/a"), downloads.folder, [&](bool success, const auto&) {
-        downloads.results.push_back({success, {}});
-    });
-    REQUIRE(downloads.results.size() == 1);
-    CHECK_FALSE(downloads.results[0].success);
-    downloads.downloader->download("https://127.0.0.1:" + std::to_string(downloads.server.port()),
-                                   downloads.folder, [&](bool success, const auto&) {
-                                       downloads.results.push_back({success, {}});
-                                   });
-    CHECK(downloads.platform.runUntil([&] { return downloads.results.size() == 2; }));
-    CHECK(downloads.results[1].success);
-}
-
 TEST_CASE("A download that fails is tried six times, and told once") {
     const LogLines log;
     Downloads downloads("access_log FOLDER/requests; location / { return 503; }");

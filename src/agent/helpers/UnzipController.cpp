@@ -1,14 +1,11 @@
 #include "agent/helpers/UnzipController.h"
 
-#include <algorithm>
 #include <stdexcept>
 #include <utility>
 
-#include "system/FileVersion.h"
 #include "system/ForeignCode.h"
 #include "system/SignCertificate.h"
 #include "system/SignedArchive.h"
-#include "text/Text.h"
 
 namespace solvane::unattended {
 
@@ -19,19 +16,6 @@ namespace {
 constexpr char foreign[] = " has another signer than this program";
 // Many times what a helper has. Who has signed the programs in an archive shows only when they are unpacked.
 constexpr std::uint64_t mostBytes = 2'000'000'000;
-
-std::string versionOf(const fs::path& program) {
-    return getFileVersion(text::toWide(program.string()));
-}
-
-// All versions stand side by side.
-bool isOlder(const fs::path& folder, const std::string& program) {
-    const auto version = versionOf(folder / program);
-    const fs::directory_iterator versions(folder.parent_path());
-    return std::any_of(begin(versions), end(versions), [&](const auto& other) {
-        return isOlderVersion(version, versionOf(other.path() / program));
-    });
-}
 
 } // namespace
 
@@ -79,8 +63,6 @@ bool UnzipController::extract(const fs::path& package, const fs::path& folder, c
         }
         // It is asked for each time before it starts.
         if (!common::util::hasOwnSigner(folder / program)) throw std::runtime_error(program + foreign);
-        if (isOlder(folder, program))
-            throw std::runtime_error(program + " is older than the one that is there");
         return true;
     } catch (const std::runtime_error& error) {
         _logger.error("Unzip - %s", error.what());
