@@ -4,30 +4,15 @@
 #include <string>
 
 #include "common/params/IParams.h"
-#include "system/PrivateText.h"
 
 // What the package does with the unattended agent of a computer. Both need an administrator's rights, and
 // throw when it could not be done.
 namespace package {
 
-// The customer's, from a support session. They can take it back as long as one of these lives, also when the
-// session is over.
-class Order {
-public:
-    explicit Order(const common::IParams& starter);
-    bool isTakenBack() const;
-    // Throws when it is.
-    void check() const;
-
-private:
-    const std::wstring _name;
-    const common::util::PrivateText::Reader _text;
-};
-
 // Makes the agent a service of the company that the settings name. They come from the service, at an address
 // that is good for one installation. An agent that is there already gets the package's programs and these
 // settings, and stays who it is. The starter is whoever sits at the computer, as the command line names them.
-void install(const std::string& settingsUrl, const common::IParams& starter, const Order& order);
+void install(const std::string& settingsUrl, const common::IParams& starter);
 
 // Replaces the programs in the folder of a running service, and starts it again. Its files stay. Where the
 // new agent gives no answer, the former one comes back; so it does when an agent is installed again.

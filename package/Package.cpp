@@ -52,12 +52,12 @@ int runElevated(const std::vector<std::string>& arguments) {
     return common::util::waitForProcessExitCodeWithTimeout(process.get(), INFINITE);
 }
 
-int obey(const common::IParams& params, const package::Order& order) {
+int obey(const common::IParams& params) {
     const auto service = text::toWide(params.getValue(param::serviceId));
     const auto folder = params.getValue(param::wd);
     try {
         if (params.hasValue(param::settings)) {
-            package::install(params.getValue(param::settings), params, order);
+            package::install(params.getValue(param::settings), params);
         } else {
             package::update(service, folder);
         }
@@ -76,9 +76,6 @@ int package::run() {
     OPENSSL_init_crypto(OPENSSL_INIT_NO_LOAD_CONFIG, nullptr);
     const auto arguments = findArguments();
     const common::CommandLineParams params(arguments);
-    // Also when there are several processes of this program, or the client ends that has it from the
-    // customer.
-    const package::Order order(params);
     const bool isUpdate = params.hasValue(param::serviceId) && params.hasValue(param::wd);
     if (!isUpdate && !params.hasValue(param::settings)) {
         std::fprintf(stderr,
@@ -92,7 +89,7 @@ int package::run() {
     common::Logger::init("UnattendedUpdater", common::ILogger::Level::Info);
     const auto log = std::make_shared<UpdaterLog>();
     if (isUpdate) common::Logger::addSink(log, true, false);
-    const int result = obey(params, order);
+    const int result = obey(params);
     common::Logger::flush();
     // The agent's logger process delivers what is in its own folder.
     const std::filesystem::path folder = params.getValue(param::wd);

@@ -1,13 +1,13 @@
 #include "system/AgentPrograms.h"
 
+#include <map>
 #include <stdexcept>
 
 #include "common/AtomicFile.h"
-#include "common/Constants.h"
 #include "common/OwnFile.h"
+#include "common/params/MainFile.h"
+#include "common/params/Parameters.h"
 #include "shlobj.h"
-#include "system/ApplicationType.h"
-#include "system/FileVersion.h"
 #include "text/Random.h"
 #include "text/Text.h"
 
@@ -60,26 +60,38 @@ std::string agentKey(const std::string& company) {
     return std::string(agentsKey) + '\\' + company;
 }
 
-std::string agentVersion(const std::filesystem::path& folder) {
-    const auto program = helper::GetExecutableName(helper::ApplicationType::Unattended);
-    return getFileVersion(text::toWide(folder.string()) + L'/' + program);
-}
-
-std::string newestVersionHere() {
-    std::string newest = clientVersion;
-    for (const auto& folder : findAgents()) {
-        const auto version = agentVersion(folder);
-        if (isOlderVersion(newest, version)) newest = version;
-    }
-    return newest;
-}
-
 fs::path updateFolder(const fs::path& folder) {
     return folder / "update";
 }
 
 fs::path trialMark(const fs::path& folder) {
     return updateFolder(folder) / "on-trial";
+}
+
+fs::path settingsFile(const fs::path& folder) {
+    return updateFolder(folder) / agentFile;
+}
+
+void takeSettings(const fs::path& folder) {
+    std::error_code ignored;
+    if (!fs::exists(trialMark(folder), ignored)) return;
+    const auto received = openMainFile(settingsFile(folder), IParams::AccessLevel::ReadOnly);
+    if (received->keys().empty()) return;
+    std::map<std::string, std::string> values{{param::InstalledAnew.name, "1"}};
+    // What they no longer say is over. Texts tell who the agent is, too.
+    for (const auto* const row : param::Parameter::all())
+        if (row->isNumber() && row->isSetBy(param::Installer)) values[row->name].clear();
+    for (const auto& key : received->keys()) values[key] = received->getValue(key);
+    const auto add = [&](const fs::path& file) {
+        if (!fs::exists(file, ignored)) return;
+        // It comes back with the former programs.
+        fs::create_hard_link(file, placeOfFormer(folder) / file.filename(), ignored);
+        JsonFileParams(text::toWide(file.string()), IParams::AccessLevel::ReadWrite).setValues(values);
+    };
+    add(folder / agentFile);
+    // The agent looks there when its own file is lost. It is no place for a secret.
+    values.erase(param::CompanyToken.name);
+    add(folder / "mandatory.json");
 }
 
 bool replaceFiles(const fs::path& fresh, const fs::path& folder) {
@@ -93,12 +105,7 @@ bool replaceFiles(const fs::path& fresh, const fs::path& folder) {
     for (const auto& file : fs::directory_iterator(fresh, error)) {
         if (file.is_regular_file() && !putInPlace(file, folder, old / file.path().filename())) return false;
     }
-    return !error;
-}
-
-bool beginTrial(const fs::path& folder) {
-    std::error_code error;
-    fs::rename(undoMark(folder), trialMark(folder), error);
+    if (!error) fs::rename(undoMark(folder), trialMark(folder), error);
     return !error;
 }
 

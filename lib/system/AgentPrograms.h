@@ -16,11 +16,6 @@ std::vector<std::filesystem::path> findAgents();
 inline constexpr char agentsKey[] = "SOFTWARE\\Veyradesk Remote Support Unattended";
 std::string agentKey(const std::string& company);
 
-// Of the agent in a folder of its own; empty when none is there, or one that knows no version.
-std::string agentVersion(const std::filesystem::path& folder);
-// The newest of this program and all agents of the computer.
-std::string newestVersionHere();
-
 // Where a package works in an agent's folder. What has made way for its files lies there in "old/", and one
 // of two empty files says what becomes of it:
 //
@@ -29,13 +24,17 @@ std::string newestVersionHere();
 //   neither    It goes.
 //
 // The package sees to that; where it was killed, the process checker does at its next start.
+//
+// What the servers say at an installation over an agent that is there lies beside them.
 std::filesystem::path updateFolder(const std::filesystem::path& folder);
 std::filesystem::path trialMark(const std::filesystem::path& folder);
+std::filesystem::path settingsFile(const std::filesystem::path& folder);
+// Adds that to the agent's own files, at the first start of the new programs.
+void takeSettings(const std::filesystem::path& folder);
 
 // Puts files in the place of those in an agent's folder, on the same disk. Programs may run meanwhile: they
 // go on as what they are. False when one can't be replaced.
 bool replaceFiles(const std::filesystem::path& fresh, const std::filesystem::path& folder);
-bool beginTrial(const std::filesystem::path& folder);
 // Puts back what has made way, and removes all else that a package has left. Whether there was any.
 bool undoUpdate(const std::filesystem::path& folder);
 // The new agent stays, if it is on trial.

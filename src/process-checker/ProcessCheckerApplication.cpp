@@ -97,6 +97,9 @@ ProcessCheckerApplication::~ProcessCheckerApplication() {
 bool ProcessCheckerApplication::start() {
     if (isOver()) return false;
 
+    std::error_code unknown;
+    _isOnTrial = isAgent() && std::filesystem::exists(
+                                  common::util::trialMark(common::util::getModuleDirectory()), unknown);
     SetupCrashHandler(_params, "ProcessChecker");
     if (!isService() && !common::util::registerRestartAfterReboot(_params, _bundle.mainComponent().type)) {
         _logger.warning("Processchecker could not register itself to restart after reboot.");

@@ -131,6 +131,8 @@ private:
     // The next end of the main process is meant for good.
     bool _finalQuit = false;
     bool _uninstallNecessary = false;
+    // This process has come with an update, which stays once the main process has answered.
+    bool _isOnTrial = false;
     // The Windows installer is removing the client and looks after its own entry.
     bool _msiUninstall = false;
     // Not from the moment in which the user locks the screen or signs out.

@@ -2,6 +2,7 @@
 
 #include <csignal>
 #include <filesystem>
+#include <utility>
 
 #include "common/Folders.h"
 #include "common/OwnFile.h"
@@ -238,7 +239,7 @@ void ProcessCheckerApplication::addMessages() {
     _messages.on<ProcessVersionResponse>(main, [this](const auto&) {
         _answerDue = Clock::time_point::max();
         // It works, and so does the update that it may have come with.
-        if (isAgent()) common::util::settleUpdate(common::util::getModuleDirectory());
+        if (std::exchange(_isOnTrial, false)) common::util::settleUpdate(common::util::getModuleDirectory());
     });
     _messages.on<MediaSessionCreating>(main, [this](const auto&) {
         _logger.info("Media session creating started.");

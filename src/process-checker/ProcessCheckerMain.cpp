@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "common/CommandLine.h"
+#include "common/Folders.h"
 #include "common/logging/FileSink.h"
 #include "common/params/CommandLineParams.h"
 #include "common/params/MainFile.h"
@@ -21,6 +22,7 @@
 #include "process-checker/ServicePlace.h"
 #include "process-checker/ServiceWrap.h"
 #include "process-checker/StarterProcess.h"
+#include "system/AgentPrograms.h"
 #include "system/Cleanup.h"
 #include "system/CredentialStorage.h"
 #include "system/ProcessMutex.h"
@@ -140,6 +142,8 @@ int run(const std::vector<std::string>& arguments) {
     common::Params params;
     params.addLayer(common::CommandLineParams::create(arguments), CommandLine);
     common::enterWorkFolder(params);
+    if (params.getBool(param::Service, false))
+        common::util::takeSettings(common::util::getCurrentDirectory());
     params.addLayer(std::make_unique<common::MandatoryParams>(), Mandatory);
     auto type = static_cast<ApplicationType>(params.getInt(param::ApplicationType, 0));
     const auto names = addApplicationFile(params, type);

@@ -4,8 +4,10 @@
 // TEST_MINUTES=30 build/tests/AgentDisturbanceTest "[long]"
 
 #include <signal.h>
+#include <unistd.h>
 
 #include <future>
+#include <optional>
 #include <set>
 #include <thread>
 
@@ -14,7 +16,6 @@
 #include "platform/system/ProcessTable.h"
 #include "support/Contents.h"
 #include "support/Disturbance.h"
-#include "support/NextPackage.h"
 #include "support/Reach.h"
 #include "text/Text.h"
 #include "windows.h"
@@ -55,11 +56,11 @@ std::string describe(const Reach& reach) {
 
 TEST_CASE("A computer is within reach, whatever its agent was killed at", "[.long]") {
     auto random = makeRandom();
+    std::optional<OwnDisk> disk;
+    if (geteuid() == 0) disk.emplace();
     const Reach reach;
-    const auto package = copyAsNewest(reach.machine.machine().folder() / "newest.exe");
-    reach.service.tell("hand-out " + package.string());
     // It tells itself why not.
-    const auto installs = [&] { return reach.installs(company, package); };
+    const auto installs = [&] { return reach.installs(company); };
     REQUIRE(installs());
 
     const auto isWithinReach = [&] {
@@ -132,6 +133,12 @@ TEST_CASE("A computer is within reach, whatever its agent was killed at", "[.lon
              reach.machine.play("restart");
          }},
         {"cut", [&] { reach.service.tell("cut"); }},
+        {"full disk",
+         [&] {
+             if (!disk) return;
+             const FullDisk full(reach.folder(company).parent_path());
+             std::this_thread::sleep_for(std::chrono::milliseconds(random() % 4000));
+         }},
     };
 
     int rounds = 0, lost = 0;

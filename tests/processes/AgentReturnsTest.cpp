@@ -32,7 +32,6 @@
 #include "support/ParameterFile.h"
 #include "support/Reach.h"
 #include "system/AgentPrograms.h"
-#include "system/PrivateText.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
 #include "text/Text.h"
@@ -56,6 +55,12 @@ struct InstalledReach : Reach {
         });
     }
     std::filesystem::path folder() const { return Reach::folder("1001"); }
+    // By an installation with these settings.
+    void repair(const std::string& settings) const {
+        service.tell("give " + settings);
+        install("1001");
+        REQUIRE(isBack());
+    }
 };
 
 // As well signed as any, but one of its programs is another.
@@ -177,7 +182,7 @@ TEST_CASE("Another user who keeps the agent's mutexes open keeps away neither it
 TEST_CASE("A package whose agent ends at once on this computer leaves the former one at work") {
     const InstalledReach reach;
     const auto package = packageWith(reach.machine.machine().folder(), agent, "/bin/false");
-    reach.machine.play("write 'HKLM/SOFTWARE/Veyradesk Remote Support Unattended/1001' UpdatePeriodInM 77");
+    reach.repair(R"("UpdatePeriodInM":77)");
     reach.service.tell(R"(give "UpdatePeriodInM":5)");
     auto installation = std::async(std::launch::async, [&] { return reach.installs("1001", package); });
     const bool isKilled = GENERATE(false, true);
@@ -224,13 +229,13 @@ TEST_CASE(
     // Each of them: the first ones may be on their way out.
     while (installation.wait_for(std::chrono::milliseconds(10)) != std::future_status::ready) {
         for (const auto process : reach.machine.running(agent)) {
-            if (process != former && common::util::agentVersion(reach.folder()) == nextVersion)
+            if (process != former && agentVersion(reach.folder()) == nextVersion)
                 kill(static_cast<pid_t>(process), SIGSTOP);
         }
     }
     CHECK_FALSE(installation.get());
     CHECK(reach.isBack());
-    CHECK(common::util::agentVersion(reach.folder()) == common::clientVersion);
+    CHECK(agentVersion(reach.folder()) == common::clientVersion);
 }
 
 TEST_CASE("An agent that crashes at its work is not installed, and gives way to what was there") {
@@ -244,7 +249,7 @@ TEST_CASE("An agent that crashes at its work is not installed, and gives way to 
     auto installation = std::async(std::launch::async,
                                    [&] { return reach.installs("1001", built("tools/next-updater.exe")); });
     while (installation.wait_for(std::chrono::milliseconds(10)) != std::future_status::ready) {
-        if (common::util::agentVersion(reach.folder("1001")) != nextVersion) continue;
+        if (agentVersion(reach.folder("1001")) != nextVersion) continue;
         for (const auto process : reach.machine.running(agent)) {
             // What makes it a service works.
             if (!contains(contentsOf("/proc/" + std::to_string(process) + "/cmdline"), "-regsvc"))
@@ -254,7 +259,7 @@ TEST_CASE("An agent that crashes at its work is not installed, and gives way to 
     CHECK_FALSE(installation.get());
     if (isThere) {
         CHECK(reach.lists({"1 ", "Windows 10"}));
-        CHECK(common::util::agentVersion(reach.folder("1001")) == common::clientVersion);
+        CHECK(agentVersion(reach.folder("1001")) == common::clientVersion);
     } else {
         CHECK(reach.isRemoved("1001"));
     }
@@ -262,36 +267,25 @@ TEST_CASE("An agent that crashes at its work is not installed, and gives way to 
 
 TEST_CASE("Who stops an agent that has just been brought has the former one as it was") {
     const InstalledReach reach;
+    reach.repair(R"("UpdatePeriodInM":77)");
     const auto former = reach.machine.waitForProcess(agent);
-    reach.machine.play("write 'HKLM/SOFTWARE/Veyradesk Remote Support Unattended/1001' UpdatePeriodInM 77");
     reach.service.tell(R"(give "UpdatePeriodInM":5)");
     auto installation = std::async(std::launch::async,
                                    [&] { return reach.installs("1001", built("tools/next-updater.exe")); });
     reach.machine.waitForProcess(agent, former);
     REQUIRE(reach.lists({"1 ", "Windows 10"}));
-    REQUIRE(common::util::agentVersion(reach.folder()) == nextVersion);
+    REQUIRE(agentVersion(reach.folder()) == nextVersion);
     {
         const ActAs administrator(platform::systemIdentity());
         REQUIRE(common::serviceutils::StopService(Reach::serviceOf("1001"), reach.folder()));
     }
     CHECK_FALSE(installation.get());
-    CHECK(common::util::agentVersion(reach.folder()) == common::clientVersion);
+    CHECK(agentVersion(reach.folder()) == common::clientVersion);
     CHECK(parameterIn(reach.folder() / "unattended.json", "UpdatePeriodInM") == "77");
     CHECK_FALSE(Installation::waitFor([&] { return !reach.machine.running(agent).empty(); },
                                       std::chrono::seconds(8)));
     reach.machine.play("restart");
     CHECK(reach.isBack());
-}
-
-TEST_CASE("Who calls off an installation has no agent") {
-    const Reach reach;
-    const common::util::PrivateText order("-HasRefused 1");
-    const auto command = reach.installation("1001") + " -arguments " + text::toUtf8(order.name());
-    auto installation = std::async(std::launch::async, [&] { return std::system(command.c_str()) == 0; });
-    REQUIRE(reach.lists({"1 ", "Windows 10"}));
-    common::util::PrivateText::withdraw(order.name());
-    CHECK_FALSE(installation.get());
-    CHECK(reach.isRemoved("1001"));
 }
 
 TEST_CASE("An installation that fails because its service takes too long to start leaves nothing") {
@@ -320,7 +314,7 @@ TEST_CASE("A package whose library can't be loaded on this computer does not dis
     const auto process = reach.machine.waitForProcess(agent);
     CHECK_FALSE(reach.installs("1001", packageWith(reach.machine.machine().folder(), library, "/bin/false")));
     CHECK(reach.machine.running(agent) == std::vector{process});
-    CHECK(common::util::agentVersion(reach.folder()) == common::clientVersion);
+    CHECK(agentVersion(reach.folder()) == common::clientVersion);
 }
 
 TEST_CASE("A package that can't replace every program leaves all of them as they were") {
@@ -361,7 +355,7 @@ TEST_CASE("An update whose package is killed stays when its agent works") {
     kill(static_cast<pid_t>(process), SIGKILL);
     reach.machine.waitForProcess(agent, process);
     CHECK(reach.isBack());
-    CHECK(common::util::agentVersion(reach.folder()) == nextVersion);
+    CHECK(agentVersion(reach.folder()) == nextVersion);
 }
 
 TEST_CASE("An agent that the servers do not know by its token introduces itself anew") {
@@ -383,8 +377,6 @@ TEST_CASE("Who installs an agent again repairs it") {
         const ActAs administrator(platform::systemIdentity());
         REQUIRE(common::serviceutils::StopService(Reach::serviceOf("1001"), reach.folder()));
         common::JsonFileParams(file, common::IParams::AccessLevel::ReadWrite).setValue(key, value);
-        reach.machine.play("write 'HKLM/SOFTWARE/Veyradesk Remote Support Unattended/1001' " + key + " '" +
-                           value + "'");
     };
     const auto startAndInstall = [&] {
         {
@@ -417,13 +409,6 @@ TEST_CASE("Who installs an agent again repairs it") {
     CHECK_FALSE(reach.installs("1001"));
     reach.service.tell("give");
 
-    // A package that is older than the agent only brings programs where one is lost.
-    REQUIRE(reach.installs("1001", built("tools/next-updater.exe")));
-    REQUIRE(reach.isBack());
-    const auto newer = contentsOf(reach.folder() / library);
-    CHECK(reach.installs("1001"));
-    CHECK(reach.isBack());
-    CHECK((contentsOf(reach.folder() / library) == newer));
     std::filesystem::remove(reach.folder() / "VeyradeskUi.exe");
     for (const auto* const program : {processChecker, agent})
         kill(static_cast<pid_t>(reach.machine.waitForProcess(program)), SIGKILL);

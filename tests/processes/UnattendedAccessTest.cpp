@@ -242,23 +242,9 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
     CHECK(reach.machine.running(agent) == std::vector{process});
     offer("6.1", "/downloadUnattended?altered");
     CHECK(isLogged("it has another signer than this program"));
-    // What it is already, whatever it is called now.
-    offer("6.1.1", "/downloadUnattended");
-    CHECK(isLogged("it is no newer than this program: " + std::string(common::clientVersion)));
-    // Nor one that our signer has signed long ago.
-    const auto old = copyAsVersion(built("tools/unattended-updater.exe"), "4.01.0.2250",
-                                   reach.machine.machine().folder() / "old.exe");
-    // Who installs anew with that one has an agent all the same, with the programs that it has.
-    REQUIRE(reach.installs("1001", old));
-    REQUIRE(isBack());
-    CHECK(common::util::newestVersionHere() == common::clientVersion);
-    reach.service.tell("package Old 6.1.0 " + old.string());
-    offer("6.1.0", "/packages/Old/package");
-    CHECK(isLogged("it is no newer than this program: 4."));
-    CHECK(std::filesystem::last_write_time(program) == before);
-    CHECK(reach.machine.running(agent) == std::vector{process});
     // Nor is a good one run as a script, whatever the servers call it.
-    const auto script = copyAsNewest(reach.machine.machine().folder() / "update.bat");
+    const auto script = reach.machine.machine().folder() / "update.bat";
+    std::filesystem::copy_file(built("tools/next-updater.exe"), script);
     reach.service.tell("package Script 6.1.2 " + script.string());
     offer("6.1.2", "/packages/Script/package");
     CHECK(isLogged("it is called no program: update.bat"));
@@ -281,14 +267,7 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
     REQUIRE(isBack());
     const auto after = std::filesystem::last_write_time(program);
     CHECK(after != before);
-    // Now it is what it was then offered.
-    for (const auto* const version : {"6.2", "6.2.1"}) reach.service.tell(std::string("update 1 ") + version);
-    CHECK(isLogged("it is no newer than this program: " + nextVersion));
-    CHECK(reach.machine.running(agent) == std::vector{process});
-
     // The next one it finds by itself.
-    const auto newest = copyAsNewest(reach.machine.machine().folder() / "newest.exe");
-    reach.service.tell("hand-out " + newest.string());
     reach.machine.play(
         "write 'HKLM/SOFTWARE/Veyradesk Remote Support Unattended/1001' UpdatePeriodInMs 2000");
     kill(static_cast<pid_t>(process), SIGKILL);
@@ -307,17 +286,6 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
     reach.service.tell("update 1 6.4");
     REQUIRE(Installation::waitFor([&] { return contains(reach.machine.play("services"), " stop"); }));
     kill(updaterOf(reach.folder("1001")), SIGKILL);
-    REQUIRE(isBack());
-
-    // A stopped agent is not replaced by an older one either.
-    {
-        const ActAs administrator(platform::systemIdentity());
-        REQUIRE(common::serviceutils::StopService(L"VDKRemoteSupport_1001", reach.folder("1001")));
-    }
-    REQUIRE(reach.installs("1001", old));
-    REQUIRE(isBack());
-    CHECK(common::util::newestVersionHere() != common::clientVersion);
-    REQUIRE(reach.installs("1001", newest));
     REQUIRE(isBack());
 
     // Still the same device.
@@ -478,11 +446,6 @@ TEST_CASE("A company has one agent, also where it was one for customers alone be
                reach.machine.running(agent).empty();
     };
     REQUIRE(Installation::waitFor(isForCustomers));
-    // It stays what it is, also with a package that is older.
-    const auto old = copyAsVersion(built("tools/unattended-updater.exe"), "4.01.0.2250",
-                                   reach.machine.machine().folder() / "old.exe");
-    CHECK(reach.installs("1001", old));
-    CHECK(Installation::waitFor(isForCustomers));
     reach.install("1001");
     CHECK(Installation::waitFor(isForCustomers));
     reach.service.tell(R"(give "Offline":0)");
@@ -565,7 +528,7 @@ TEST_CASE("What is hidden in the package's signature neither comes with the agen
     std::filesystem::create_directory(evil);
     std::ofstream(evil / "evil.exe") << "#!/bin/sh\n";
     pack(evil, folder / "evil.zip");
-    copyAsNewest(package);
+    std::filesystem::copy_file(built("tools/next-updater.exe"), package);
     hideInSignature(package, contentsOf(folder / "evil.zip"));
     REQUIRE_FALSE(common::util::getSignCertificate(package).empty());
 

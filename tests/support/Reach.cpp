@@ -36,8 +36,7 @@ std::string Reach::installation(const std::string& company, const std::filesyste
     const auto code = invitation.substr(invitation.find("code ") + 5, 20);
     const auto url = service.url();
     const auto address = host.empty() ? url : "https://" + host + url.substr(url.rfind(':'));
-    return "echo '" + address + "/unattendedSettings?code=" + code + "' | " + package.string() +
-           " -settings -";
+    return package.string() + " -settings '" + address + "/unattendedSettings?code=" + code + '\'';
 }
 
 void Reach::install(const std::string& company) const {

@@ -81,9 +81,11 @@ TEST_CASE("Programs that run make way for an update, and those for the former on
     CHECK(isProgram(program, "fresh"));
     const RunningProgram update(program);
     // No answer counts before all are in place.
-    settleUpdate(folder);
-    const bool isOnTrial = GENERATE(false, true);
-    if (isOnTrial) REQUIRE(beginTrial(folder));
+    const bool areInPlace = GENERATE(false, true);
+    if (!areInPlace) {
+        fs::rename(trialMark(folder), updateFolder(folder) / "undo");
+        settleUpdate(folder);
+    }
 
     // Something else keeps one of them away for some time.
     const auto kept = folder / "VeyradeskUi.exe";
@@ -107,7 +109,7 @@ TEST_CASE("An update that is done stays so, whoever holds the folder of the form
     const auto fresh = updateFolder(folder) / "new", replaced = updateFolder(folder) / "old";
     writeProgram(program, "former");
     writeProgram(fresh / program.filename(), "fresh");
-    REQUIRE((replaceFiles(fresh, folder) && beginTrial(folder)));
+    REQUIRE(replaceFiles(fresh, folder));
     if (mount(replaced.c_str(), replaced.c_str(), nullptr, MS_BIND, nullptr) != 0) {
         REQUIRE(errno == EPERM);
         WARN("This takes the right to mount a folder.");
