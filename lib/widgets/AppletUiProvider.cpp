@@ -297,6 +297,11 @@ void AppletUiProvider::togglePause() {
     if (!_nextPause.hasExpired()) return;
     _access.isRefused = !_access.isRefused;
     if (_onPause) _onPause(_access.isRefused);
+    // It has asked the same.
+    for (auto* const each : std::vector(_questions)) {
+        auto* const question = qobject_cast<RemoteControlPermissionDialog*>(each);
+        if (question) question->answer(!_access.isRefused);
+    }
     show();
     // Not before: on a busy disk, the second click waits for the first one's work.
     _nextPause.setRemainingTime(doubleClickMs);

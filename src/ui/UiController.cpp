@@ -131,11 +131,8 @@ void UiController::heedQuestions(Kind service) {
             request.agentName, request.isSilenceNo,
             [answer, answers = std::weak_ptr(_answers), id = request.questionId](bool allowed,
                                                                                  bool timedOut) {
-                const consent::CustomersWord word;
-                // The customer may have paused while the question was open.
-                if (timedOut && word.stands(consent::No::Refused)) allowed = false;
                 // Before anybody is told: a main process that hangs would forget it.
-                word.answer(allowed);
+                consent::CustomersWord().answer(allowed);
                 answer(RemoteControlPermissionResponse{!allowed, timedOut, id});
                 if (const auto controller = answers.lock(); controller && !allowed)
                     tellProcessChecker(**controller);

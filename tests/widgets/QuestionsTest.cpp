@@ -191,3 +191,21 @@ TEST_CASE_METHOD(WindowsFixture,
     settle();
     CHECK(areOpen);
 }
+
+TEST_CASE_METHOD(WindowsFixture, "a pause answers whether a technician may control, and so does its end") {
+    AppletUiProvider windows({true, false, helper::ApplicationType::Attended});
+    const bool isYes = GENERATE(true, false);
+    interprocess::ipcmessages::TechnicianAccess access;
+    access.isThere = true;
+    access.isRefused = isYes;
+    windows.showAccess(access);
+    std::string heard;
+    windows.showRemoteControlPermissionDialog("Anna", isYes, [&](bool isAllowed, bool isLate) {
+        heard += isLate ? "late" : isAllowed ? "yes" : "no";
+    });
+    QTest::qWait(700);
+    for (auto* const each : QApplication::topLevelWidgets()) {
+        if (auto* const button = each->findChild<QPushButton*>("pauseButton")) button->click();
+    }
+    CHECK(heard == (isYes ? "yes" : "no"));
+}

@@ -29,9 +29,9 @@ PermissionDialog::PermissionDialog(std::string agentName, int seconds, ResultHan
 
 void PermissionDialog::addAnswers(const QString& yes, const QString& no, DialogCode afterSilence) {
     _yes = addButton(yes, QDialogButtonBox::AcceptRole);
-    auto* const refusal = addButton(no, QDialogButtonBox::RejectRole);
+    _no = addButton(no, QDialogButtonBox::RejectRole);
     _afterSilence = afterSilence;
-    _counting = afterSilence == Accepted ? _yes : refusal;
+    _counting = afterSilence == Accepted ? _yes : _no;
     _countingText = _counting->text();
     _counting->setText(countingText());
     // The first number is the widest one: the buttons stand still while it counts.
