@@ -4,7 +4,6 @@
 
 #include <cstdio>
 #include <exception>
-#include <iostream>
 #include <string>
 
 #include "Agent.h"
@@ -25,29 +24,23 @@
 
 namespace {
 
-// With those that are nobody else's business: whoever has the address of the settings gets the company's
-// token.
+// A client that has this from a technician keeps it from other users.
 std::vector<std::string> findArguments() {
     auto arguments = common::util::getCommandLineArguments();
     const auto hidden = common::CommandLineParams(arguments).getValue(param::arguments);
     const auto more = common::util::splitCommandLine(
         L"program " + text::toWide(common::util::PrivateText::read(text::toWide(hidden))));
     arguments.insert(arguments.end(), more.begin() + 1, more.end());
-    for (std::size_t i = 1; i < arguments.size(); ++i) {
-        if (arguments[i - 1] == "-settings" && arguments[i] == "-") std::cin >> arguments[i];
-    }
     return arguments;
 }
 
 // Asks the user, if need be, and does the same again with an administrator's rights.
 int runElevated(const std::vector<std::string>& arguments) {
-    std::wstring parameters;
+    std::wstring parameters = L"-elevated";
     for (auto it = arguments.begin() + 1; it != arguments.end(); ++it)
-        parameters += text::quoted(text::toWide(*it)) + L' ';
-    const common::util::PrivateText hidden(text::toUtf8(parameters));
+        parameters += L' ' + text::quoted(text::toWide(*it));
     common::ScopedHandle process;
-    if (!common::util::startElevated(common::util::getModulePath(), L"-elevated -arguments " + hidden.name(),
-                                     process))
+    if (!common::util::startElevated(common::util::getModulePath(), parameters, process))
         return static_cast<int>(GetLastError());
     return common::util::waitForProcessExitCodeWithTimeout(process.get(), INFINITE);
 }
@@ -78,9 +71,7 @@ int package::run() {
     const common::CommandLineParams params(arguments);
     const bool isUpdate = params.hasValue(param::serviceId) && params.hasValue(param::wd);
     if (!isUpdate && !params.hasValue(param::settings)) {
-        std::fprintf(stderr,
-                     "usage: unattended-updater -settings URL, where \"-\" has it come from the input,\n"
-                     "       or -serviceId NAME -wd FOLDER\n");
+        std::fprintf(stderr, "usage: unattended-updater -settings URL, or -serviceId NAME -wd FOLDER\n");
         return 2;
     }
     if (!common::util::isElevated())

@@ -54,10 +54,7 @@ Answer fetch(const std::string& url) {
 } // namespace
 
 std::string fetchSettings(const std::string& url) {
-    network::URL address;
-    const bool isRead = network::ParseURL(url, address);
-    address.Normalize();
-    if (!isRead || address.scheme != "https" || !common::isAllowedHost(address.host))
+    if (!common::isServiceAddress(url))
         throw std::runtime_error("The settings do not come from the service's own servers");
     const auto answer = fetch(url);
     if (answer.status == HTTPStatusCode::OK) return answer.text;

@@ -15,7 +15,6 @@ namespace {
 
 // Servers that take a question and never answer it must not keep everybody out.
 constexpr std::int64_t longestPreparationMs = 60'000;
-constexpr std::int64_t takeoverPeriodMs = 1000;
 
 } // namespace
 
@@ -33,29 +32,16 @@ SessionRequests::SessionRequests(ISessionController& link, common::IParams& para
 void SessionRequests::request(const vdkcommands::DownloadApplet& request) {
     if (_isClosed) return;
     _metrics.report({tags::unattendedSessionRequested, {{"inRcSession", isRunning()}}});
-    if (request.isForced()) {
-        _forced = request;
-        if (!_isResting) takeOver();
-    } else if (isBusy()) {
+    if (!isBusy()) return prepare(beginPreparation(), request.GetParamsUrl);
+    if (!request.isForced()) {
         _waiting = request.GetParamsUrl;
-        refuse();
-    } else {
-        prepare(beginPreparation(), request.GetParamsUrl);
+        return refuse();
     }
-}
-
-// Each order asks the servers anew, and they may send any number.
-void SessionRequests::takeOver() {
-    auto order = std::exchange(_forced, std::nullopt);
     // Who clicks twice would end what has just begun.
-    if (order && _latest && order->GetParamsUrl == _latest) order.reset();
-    _isResting = order.has_value();
-    if (!order || _isClosed) return;
-    _queue.push([this] { takeOver(); }, takeoverPeriodMs);
-    _latest = order->GetParamsUrl;
-    if (!isRunning()) return prepare(beginPreparation(), order->GetParamsUrl);
+    if (request.GetParamsUrl == _present) return;
+    if (!isRunning()) return prepare(beginPreparation(), request.GetParamsUrl);
     _metrics.report({tags::unattendedSessionForcedTakeover, {}});
-    _waiting = order->GetParamsUrl;
+    _waiting = request.GetParamsUrl;
     if (_link.hasDelegate())
         _link.delegate()->stopRemoteSession(UnattendedStopReasonType::ForcedSessionTakeover);
 }
@@ -100,6 +86,7 @@ int SessionRequests::beginPreparation() {
 
 void SessionRequests::prepare(int preparation, const std::optional<std::string>& paramsUrl) {
     if (preparation != _preparation) return;
+    _present = paramsUrl;
     if (!paramsUrl) {
         // The servers' own mistake, of which they need not hear.
         _logger.error("Downloadparam url is missing");
@@ -144,7 +131,7 @@ void SessionRequests::makeRoom() {
     _state = State::Free;
     // Its own: the next one may make room at once, when it fails.
     const auto next = std::exchange(_waiting, std::nullopt);
-    _latest = next;
+    _present.reset();
     if (next) return prepare(beginPreparation(), next);
     _onFree();
 }

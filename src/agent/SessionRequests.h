@@ -45,7 +45,6 @@ public:
 private:
     enum class State { Free, Preparing, Running };
 
-    void takeOver();
     int beginPreparation();
     void prepare(int preparation, const std::optional<std::string>& paramsUrl);
     // Only if it is still the one that counts. Whoever waits for it is told why.
@@ -68,11 +67,8 @@ private:
     int _preparation = 0;
     // Where the session begins that comes next.
     std::optional<std::string> _waiting;
-    // Who has it whoever is there. Of many that come at once, the last one.
-    std::optional<vdkcommands::DownloadApplet> _forced;
-    bool _isResting = false;
-    // Where the session of the last one begins, until that is over.
-    std::optional<std::string> _latest;
+    // And that of the one which runs or is being prepared.
+    std::optional<std::string> _present;
     const std::unique_ptr<IAppletController> _applets;
     const std::function<void(JoinFailure)> _onJoinFailed;
     const std::function<void()> _onFree;

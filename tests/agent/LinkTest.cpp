@@ -422,9 +422,11 @@ TEST_CASE("A session that is being prepared counts like one that runs") {
     }
     SECTION("of many forced requests the last one counts") {
         for (const auto* const session : {"third", "fourth", "fifth"}) agent.click(session, "1");
-        CHECK(agent.sessions() == std::vector<std::string>{"first", "third"});
-        agent.pass(1000);
-        CHECK(agent.sessions() == std::vector<std::string>{"first", "third", "fifth"});
+        CHECK(agent.sessions().back() == "fifth");
+        for (std::size_t number = 0; number < 3; ++number) agent.applets->answer(number, true);
+        CHECK(agent.started == 0);
+        agent.applets->answerLast(true);
+        CHECK(agent.started == 1);
     }
     SECTION("who forces the same one twice keeps it, and may have it again when it is over") {
         agent.click("third", "1");

@@ -116,10 +116,6 @@ TEST_CASE("A package that is not whole, not ours or leads elsewhere changes noth
         {"a place of its own", withEntry("'/x'"), "would lie elsewhere"},
         {"a place on a drive", withEntry("'C:' + chr(92) + 'x'"), "would lie elsewhere"},
         {"a long name", withEntry("'x' * 600"), "no proper name"},
-        {"more than a disk may hold",
-         "/usr/bin/python3 -c \"import zipfile, sys; z = zipfile.ZipFile(sys.argv[1], 'w'); "
-         "z.writestr('x', ''); z.infolist()[0].file_size = 3 * 10 ** 9; z.close()\"",
-         "holds too much"},
         {"another signer",
          "sh -c '" + built("tools/sign-program") + " tool.exe " + built("authority/service.crt") + ' ' +
              built("authority/service.key") + " && zip -qr \"$0\" .'",

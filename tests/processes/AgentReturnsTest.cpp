@@ -300,6 +300,21 @@ TEST_CASE("An installation that fails because its service takes too long to star
     CHECK(reach.lists({"1 ", "Windows 10"}));
 }
 
+TEST_CASE("A first installation that is killed does not hold up the next one") {
+    const Reach reach;
+    const auto package = built("tools/unattended-updater.exe");
+    const std::string last =
+        GENERATE(as<std::string>(), library, "unattended.json", "mandatory.json", "pc.json");
+    auto installation = std::async(std::launch::async, [&] { return reach.installs("1001"); });
+    REQUIRE(Installation::waitFor([&] { return std::filesystem::exists(reach.folder("1001") / last); }));
+    killProgram(package);
+    CHECK_FALSE(installation.get());
+    const auto beginning = std::chrono::steady_clock::now();
+    CHECK(reach.installs("1001"));
+    CHECK(std::chrono::steady_clock::now() - beginning < std::chrono::seconds(20));
+    CHECK(reach.lists({"Windows 10"}));
+}
+
 TEST_CASE("An agent that is installed again while it starts anew is back, also if that takes too long") {
     const InstalledReach reach;
     kill(static_cast<pid_t>(reach.machine.waitForProcess(processChecker)), SIGKILL);

@@ -14,8 +14,6 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr char foreign[] = " has another signer than this program";
-// Many times what a helper has. Who has signed the programs in an archive shows only when they are unpacked.
-constexpr std::uint64_t mostBytes = 2'000'000'000;
 
 } // namespace
 
@@ -71,10 +69,7 @@ bool UnzipController::extract(const fs::path& package, const fs::path& folder, c
 }
 
 void UnzipController::extract(common::ZipArchive& archive, const fs::path& folder) {
-    auto left = mostBytes;
     while (archive.next()) {
-        if (archive.size() > left) throw std::runtime_error("The archive holds too much");
-        left -= archive.size();
         const auto path = folder / archive.name();
         if (archive.isFolder()) {
             std::error_code error;
