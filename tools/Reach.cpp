@@ -115,9 +115,8 @@ private:
         const auto user = ask("The proxy asks for a user: ", false);
         if (user.empty()) return false;
         const auto connectivity = _environment.networkFactory()->GetNetworkConnectivity();
-        const auto proxy = connectivity->FindProxy(_address);
-        connectivity->GetProxyPasswords()->enter(network::nameOfProxy(proxy.host, proxy.port),
-                                                 {user, ask("Password: ", true)});
+        const auto proxies = connectivity->FindProxy(_address);
+        connectivity->GetProxyPasswords()->enter(proxies.front().name(), {user, ask("Password: ", true)});
         return true;
     }
 

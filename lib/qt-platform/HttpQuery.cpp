@@ -5,10 +5,12 @@
 #include <iterator>
 #include <utility>
 
+#include <QAuthenticator>
 #include <QFileInfo>
 #include <QTimer>
 #include <boost/assert.hpp>
 
+#include "qt-platform/MachineAuthorities.h"
 #include "qt-platform/Posting.h"
 #include "qt-platform/QtAddress.h"
 #include "qt-platform/QtHindrance.h"
@@ -64,14 +66,16 @@ IHttpQuery::Error toError(QNetworkReply::NetworkError error) {
 
 } // namespace
 
-HttpQuery::HttpQuery(NetworkAccess& network, Network fileNetwork, std::shared_ptr<common::ITaskQueue> queue)
-    : _network(&network), _fileNetwork(std::move(fileNetwork)), _owner(std::move(queue)) {}
+HttpQuery::HttpQuery(QThread& thread, FileThread fileThread,
+                     std::shared_ptr<ProxyAuthenticator> proxyAuthenticator,
+                     std::shared_ptr<common::ITaskQueue> queue)
+    : _usualThread(thread),
+      _fileThread(std::move(fileThread)),
+      _owner(std::move(queue)),
+      _proxyAuthenticator(std::move(proxyAuthenticator)) {}
 
 HttpQuery::~HttpQuery() {
-    if (!_reply) return;
-    _reply->disconnect(this);
-    _reply->abort();
-    _reply->deleteLater();
+    if (_reply) _reply->disconnect(this);
 }
 
 void HttpQuery::setUrl(const std::string& url) {
@@ -134,21 +138,19 @@ std::string HttpQuery::responseHeader(const std::string& name) const {
 }
 
 // From the main thread, where it was made: only an object's own thread can move it elsewhere.
-void HttpQuery::settle(NetworkAccess& network) {
-    if (std::exchange(_isSettled, true)) return;
-    _network = &network;
-    moveToThread(network.thread());
+void HttpQuery::settle(QThread& thread) {
+    if (!std::exchange(_isSettled, true)) moveToThread(&thread);
 }
 
 void HttpQuery::settleForFile() {
     if (_isSettled) return;
-    _fileAccess = _fileNetwork();
-    settle(*_fileAccess);
+    _heldThread = _fileThread();
+    settle(*_heldThread);
 }
 
 void HttpQuery::execute() {
     _responseText.clear();
-    settle(*_network);
+    settle(_usualThread);
     post(this, category(), "internalExecute", [this] { internalExecute(); });
 }
 
@@ -165,7 +167,7 @@ void HttpQuery::transferFile(const std::string& path) {
 }
 
 void HttpQuery::abort() {
-    settle(*_network);
+    settle(_usualThread);
     post(this, category(), "internalAbort", [this] { internalAbort(); });
 }
 
@@ -189,7 +191,7 @@ void HttpQuery::ignoreSslErrors(const std::vector<SslError::ErrorCode>& errors) 
 }
 
 void HttpQuery::detach() {
-    settle(*_network);
+    settle(_usualThread);
     resetHandlers();
     _owner.end();
 }
@@ -215,8 +217,7 @@ void HttpQuery::internalExecute() {
     _request.setTransferTimeout(longestSilenceMs);
     const auto index = static_cast<std::size_t>(_operation);
     BOOST_ASSERT_MSG(index < std::size(verbs), "unknown Operation");
-    follow(_network->manager().sendCustomRequest(_request, index < std::size(verbs) ? verbs[index] : "GET",
-                                                 _body));
+    follow(_manager->sendCustomRequest(_request, index < std::size(verbs) ? verbs[index] : "GET", _body));
     // One that drips in for ever would keep its place from all others.
     QTimer::singleShot(longestAnswerMs, _reply, &QNetworkReply::abort);
 }
@@ -237,22 +238,22 @@ void HttpQuery::stop() {
 
 bool HttpQuery::prepare() {
     BOOST_ASSERT_MSG(!_reply, "HttpQuery has already used once.");
-    if (_reply) {
-        _reply->disconnect(this);
-        _reply->abort();
-        _reply->deleteLater();
-    }
+    if (_reply) _reply->disconnect(this);
     _responseBody.clear();
     _responseHeaders.clear();
     _wasStopped = false;
     _sslErrors.clear();
     _isSuccess.reset();
-    // Whoever answers in the service's place would keep the connection, and get the next try too.
-    _request.setRawHeader("Connection", "close");
+    trustMachineAuthorities();
+    _manager = std::make_unique<ServerAccessManager>();
+    connect(_manager.get(), &QNetworkAccessManager::proxyAuthenticationRequired, this,
+            [this](const QNetworkProxy&, const QAuthenticator* question) {
+                _proxyAuthenticator->askOwner(*question);
+            });
     // Qt would unpack whatever comes, a thousand times as much as it brings, before anybody can stop it. And
     // a place in a file would be none in what is packed.
     _request.setRawHeader("Accept-Encoding", "identity");
-    _network->way().SetHindrance(network::Hindrance::None);
+    way().SetHindrance(network::Hindrance::None);
 
     // Qt would also read the computer's own files.
     const auto scheme = _request.url().scheme();
@@ -260,10 +261,6 @@ bool HttpQuery::prepare() {
         qCCritical(category, "the address is not one of the web");
         finish(Error::ProtocolUnknownError);
         return false;
-    }
-    if (!_ignoredSslErrors.isEmpty() && _network->manager().isStrictTransportSecurityEnabled()) {
-        qCWarning(category, "disabling HSTS");
-        _network->manager().setStrictTransportSecurityEnabled(false);
     }
     return true;
 }
@@ -326,12 +323,11 @@ void HttpQuery::onReplyFinished() {
         error = Error::UnknownContentError;
     if (error != Error::NoError) {
         qCCritical(category) << "network error:" << reply->error();
-        auto& way = _network->way();
         // What has begun well may end for many reasons.
         if (status == 0)
-            way.SetHindrance(findHindrance(reply->error(), _sslErrors, way.GetHindrance()));
+            way().SetHindrance(findHindrance(reply->error(), _sslErrors, way().GetHindrance()));
         else if (!hasSucceeded)
-            way.SetHindrance(network::toHindrance(static_cast<unsigned>(status)));
+            way().SetHindrance(network::toHindrance(static_cast<unsigned>(status)));
     }
     finish(_filePath.empty() ? error : finishFile(error));
 }

@@ -13,21 +13,23 @@
 #include <QPointer>
 #include <QSslError>
 
+#include "network/proxy/INetworkConnectivity.h"
 #include "qt-platform/DownloadedFile.h"
 #include "qt-platform/Handler.h"
 #include "qt-platform/IHttpQuery.h"
-#include "qt-platform/NetworkAccess.h"
 #include "qt-platform/OwnerCalls.h"
 #include "qt-platform/ProxyAuthenticator.h"
 #include "qt-platform/SentFile.h"
+#include "qt-platform/ServerAccessManager.h"
 
 class HttpQuery final : public QObject, public IHttpQuery {
 public:
     // Another one for each file, for as long as it is held.
-    using Network = std::function<std::shared_ptr<NetworkAccess>()>;
+    using FileThread = std::function<std::shared_ptr<QThread>()>;
 
-    // It lives on the thread of the first network, or of the other one when it is started with a file.
-    HttpQuery(NetworkAccess& network, Network fileNetwork, std::shared_ptr<common::ITaskQueue> queue);
+    // It lives on the first thread, or on the other one when it is started with a file.
+    HttpQuery(QThread& thread, FileThread fileThread, std::shared_ptr<ProxyAuthenticator> proxyAuthenticator,
+              std::shared_ptr<common::ITaskQueue> queue);
     // Ends the request if it is under way.
     ~HttpQuery() override;
 
@@ -83,8 +85,8 @@ private:
     template <typename Function, typename... Arguments>
     void call(Function handler, const char* missing, const Arguments&... arguments) const;
 
-    // Moves to the network's thread, once.
-    void settle(NetworkAccess& network);
+    // Moves to its thread, once.
+    void settle(QThread& thread);
     void settleForFile();
 
     // On the query's thread.
@@ -97,6 +99,7 @@ private:
     void internalAbort();
     void stop();
     bool prepare();
+    network::INetworkConnectivity& way() const { return *_proxyAuthenticator->connectivity(); }
     void follow(QNetworkReply* reply);
     void judge(const QByteArray& beginning);
     void onReadyRead();
@@ -134,13 +137,17 @@ private:
     const std::shared_future<void> _hasEnded = _end.get_future().share();
 
     // Chosen on the main thread, by the first call that needs the query's thread.
-    NetworkAccess* _network;
-    const Network _fileNetwork;
-    std::shared_ptr<NetworkAccess> _fileAccess;
+    QThread& _usualThread;
+    const FileThread _fileThread;
+    std::shared_ptr<QThread> _heldThread;
     bool _isSettled = false;
 
     // At home on the query's thread.
     const OwnerCalls _owner;
+    const std::shared_ptr<ProxyAuthenticator> _proxyAuthenticator;
+    // A new one for each try, and with it the connection: one that says nothing more would hold the next try
+    // up.
+    std::unique_ptr<ServerAccessManager> _manager;
     QPointer<QNetworkReply> _reply;
     // Stays while the way is cut.
     std::unique_ptr<DownloadedFile> _download;

@@ -13,6 +13,7 @@
 
 #include "platform/system/ChosenFile.h"
 #include "qt-platform/HttpQuery.h"
+#include "qt-platform/RelayedProxies.h"
 #include "system/ConsoleUser.h"
 
 namespace {
@@ -81,7 +82,7 @@ void HttpQuery::internalDownloadFile(const QString& path) {
     _request.setRawHeader("Range", done > 0 ? "bytes=" + QByteArray::number(done) + '-' : QByteArray());
     _request.setRawHeader("If-Range", done > 0 ? _downloadedVersion : QByteArray());
     _request.setTransferTimeout(longestDownloadPauseMs);
-    auto* const reply = _network->manager().get(_request);
+    auto* const reply = _manager->get(_request);
     reply->setReadBufferSize(mostUnreadBytes);
     connect(reply, &QNetworkReply::downloadProgress, this,
             [this, reply, done](qint64 received, qint64 total) {
@@ -138,13 +139,15 @@ void HttpQuery::internalTransferFile(const QString& path) {
         _fileProblem = isLater ? FileProblem::Cut : FileProblem::Unreadable;
         return finish(Error::OperationCanceledError);
     }
-    file->begin(_network->passage());
+    const auto door = std::make_shared<network::Door>();
+    _manager->setProxyFactory(new RelayedProxies(_proxyAuthenticator->relay(), door));
+    file->begin(door);
     _request.setHeader(QNetworkRequest::ContentDispositionHeader,
                        QString("attachment; filename=\"" + headerFileName(path) + '"'));
     _request.setHeader(QNetworkRequest::ContentTypeHeader, "application/octet-stream");
     _request.setHeader(QNetworkRequest::ContentLengthHeader, file->size());
     _request.setTransferTimeout(longestUploadPauseMs);
-    auto* const reply = _network->manager().put(_request, file.get());
+    auto* const reply = _manager->put(_request, file.get());
     _upload = file.release();
     _upload->setParent(reply);
     connect(reply, &QNetworkReply::uploadProgress, this, [this](qint64 sent, qint64 total) {

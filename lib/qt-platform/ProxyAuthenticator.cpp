@@ -4,9 +4,11 @@
 
 #include <boost/algorithm/string/erase.hpp>
 
+#include <QAuthenticator>
 #include <QLoggingCategory>
 
 #include "network/proxy/NetworkConnectivity.h"
+#include "network/proxy/ProxyPasswords.h"
 #include "network/proxy/ProxyRelay.h"
 #include "qt-platform/RelayedProxies.h"
 #include "text/IgnoreCase.h"
@@ -27,27 +29,33 @@ std::shared_ptr<network::INetworkConnectivity> makeConnectivity(
 
 ProxyAuthenticator::ProxyAuthenticator(common::credentialstorage::ICredentialStorage* storage)
     : _connectivity(makeConnectivity(storage)), _relay(std::make_shared<network::ProxyRelay>(_connectivity)) {
-    QNetworkProxyFactory::setApplicationProxyFactory(
-        new RelayedProxies(_relay, _connectivity->GetProxyPasswords()));
+    QNetworkProxyFactory::setApplicationProxyFactory(new RelayedProxies(_relay));
 }
 
 ProxyAuthenticator::~ProxyAuthenticator() {
     QNetworkProxyFactory::setApplicationProxyFactory(nullptr);
 }
 
-network::ProxyAddress ProxyAuthenticator::startRequest(const QNetworkProxy& door) {
-    const auto proxy = _relay->proxyBehind(door.port());
-    // A server behind the proxy can ask for a proxy's password, too.
-    if (door.hostName() != network::ProxyRelay::host || proxy.host.empty()) {
+network::Place ProxyAuthenticator::startRequest(const QAuthenticator& question) {
+    const auto name = _relay->askingProxy(question.realm().toStdString());
+    if (name.empty()) {
         qCWarning(category, "Somebody who is no proxy wants a proxy's password.");
         return {};
     }
-    const auto name = network::nameOfProxy(proxy.host, proxy.port);
     qCInfo(category, " proxy authentication required for %s", name.c_str());
     const std::lock_guard lock(_mutex);
-    if (std::exchange(_question, name) != name) return proxy;
+    if (std::exchange(_question, name) != name) {
+        const auto colon = name.rfind(':');
+        return {name.substr(0, colon), static_cast<std::uint16_t>(std::stoi(name.substr(colon + 1)))};
+    }
     qCInfo(category, "proxy credentials already requested");
     return {};
+}
+
+void ProxyAuthenticator::askOwner(const QAuthenticator& question) {
+    if (!_requestHandler) return qWarning("Cannot call the ui for proxy credentials");
+    const auto asking = startRequest(question);
+    if (!asking.host.empty()) _requestHandler(asking.host + " : " + std::to_string(asking.port));
 }
 
 std::string ProxyAuthenticator::openQuestion() const {

@@ -1,12 +1,14 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <mutex>
 
-#include "network/proxy/ProxyPasswords.h"
+#include "network/socket/Connector.h"
+#include "qt-platform/Handler.h"
 #include "qt-platform/IProxyAuthenticator.h"
 
-class QNetworkProxy;
+class QAuthenticator;
 
 namespace common::credentialstorage {
 class ICredentialStorage;
@@ -16,7 +18,7 @@ namespace network {
 class ProxyRelay;
 }
 
-// Has Qt reach the proxies through the relay, which answers them, and knows which question is open.
+// Has the way to the network, with the relay that answers the proxies, and knows which question is open.
 class ProxyAuthenticator final : public IProxyAuthenticator {
 public:
     // The storage may be null and must outlive the authenticator.
@@ -25,7 +27,12 @@ public:
 
     // Qt tells of a question. The proxy whose password the owner is to be asked for; no host when it is the
     // question that is open, or no proxy's.
-    network::ProxyAddress startRequest(const QNetworkProxy& door);
+    network::Place startRequest(const QAuthenticator& question);
+    // Called on one of Qt's threads.
+    void setRequestHandler(std::function<void(const std::string& description)> handler) {
+        _requestHandler.set(std::move(handler));
+    }
+    void askOwner(const QAuthenticator& question);
     const std::shared_ptr<network::ProxyRelay>& relay() const { return _relay; }
 
     // IProxyAuthenticator
@@ -41,4 +48,5 @@ private:
 
     mutable std::mutex _mutex;
     std::string _question;
+    Handler<const std::string&> _requestHandler;
 };

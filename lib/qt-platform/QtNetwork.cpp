@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <iterator>
 
-#include <QNetworkProxy>
-
 #include "common/tasks/ITaskScheduler.h"
 #include "qt-platform/HttpQuery.h"
 #include "qt-platform/WebSocket.h"
@@ -28,12 +26,7 @@ QtNetwork::~QtNetwork() {
 }
 
 void QtNetwork::shutdown(std::unique_ptr<QCoreApplication>& application) {
-    if (_networkAccess) _networkAccess->deleteLater();
-    _networkAccess = nullptr;
-    for (const auto& file : _fileThreads) {
-        file.access->deleteLater();
-        file.thread->requestStop();
-    }
+    for (const auto& file : _fileThreads) file.thread->requestStop();
     MainThread::stop(_linkThread, application);
     const QDeadlineTimer limit(MainThread::stopLimitMs);
     for (auto& file : _fileThreads) MainThread::stop(file.thread, application, limit);
@@ -41,7 +34,7 @@ void QtNetwork::shutdown(std::unique_ptr<QCoreApplication>& application) {
 
 QtOwned<IHttpQuery> QtNetwork::createHttpQuery() {
     auto* const query = new HttpQuery(
-        networkAccess(), [this] { return fileNetworkAccess(); }, _httpQueryQueue);
+        _thread, [this] { return fileThread(); }, proxyAuthenticator(), _httpQueryQueue);
     return {query, [query](IHttpQuery*) {
                 query->detach();
                 query->deleteLater();
@@ -59,7 +52,7 @@ std::shared_ptr<IProxyAuthenticator> QtNetwork::getProxyAuthenticator() {
 }
 
 void QtNetwork::setProxyCredentialsRequestHandler(ProxyCredentialsRequestHandler handler) {
-    _credentialsRequestHandler.set(std::move(handler));
+    proxyAuthenticator()->setRequestHandler(std::move(handler));
 }
 
 const std::shared_ptr<ProxyAuthenticator>& QtNetwork::proxyAuthenticator() {
@@ -67,18 +60,13 @@ const std::shared_ptr<ProxyAuthenticator>& QtNetwork::proxyAuthenticator() {
     return _proxyAuthenticator;
 }
 
-NetworkAccess& QtNetwork::networkAccess() {
-    if (!_networkAccess) _networkAccess = makeNetworkAccess(_thread);
-    return *_networkAccess;
-}
-
-std::shared_ptr<NetworkAccess> QtNetwork::fileNetworkAccess() {
+std::shared_ptr<QThread> QtNetwork::fileThread() {
     auto found = std::find_if(_fileThreads.begin(), _fileThreads.end(),
                               [](const auto& file) { return file.user.expired(); });
     if (found == _fileThreads.end()) {
         if (_fileThreads.size() < mostFileThreads) {
             FileThread file;
-            file.access = makeNetworkAccess(started(file.thread));
+            started(file.thread);
             _fileThreads.push_back(std::move(file));
             found = std::prev(_fileThreads.end());
         } else {
@@ -87,7 +75,7 @@ std::shared_ptr<NetworkAccess> QtNetwork::fileNetworkAccess() {
     }
     auto user = found->user.lock();
     // It owns nothing, and only says that somebody is there.
-    if (!user) user = {std::make_shared<char>(), found->access};
+    if (!user) user = {std::make_shared<char>(), found->thread.get()};
     found->user = user;
     return user;
 }
@@ -98,15 +86,4 @@ QThread& QtNetwork::started(std::unique_ptr<MainThread>& thread) {
         thread->start();
     }
     return *thread;
-}
-
-NetworkAccess* QtNetwork::makeNetworkAccess(QThread& thread) {
-    return new NetworkAccess(thread, proxyAuthenticator()->connectivity(), proxyAuthenticator()->relay(),
-                             [this](const auto& proxy) { onProxyAuthenticationRequired(proxy); });
-}
-
-void QtNetwork::onProxyAuthenticationRequired(const QNetworkProxy& proxy) {
-    if (!_credentialsRequestHandler) return qWarning("Cannot call the ui for proxy credentials");
-    const auto asking = _proxyAuthenticator->startRequest(proxy);
-    if (!asking.host.empty()) _credentialsRequestHandler(asking.host + " : " + std::to_string(asking.port));
 }

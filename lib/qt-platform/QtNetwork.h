@@ -1,9 +1,7 @@
 #pragma once
 
-#include "qt-platform/Handler.h"
 #include "qt-platform/IQtNetworkPlugin.h"
 #include "qt-platform/MainThread.h"
-#include "qt-platform/NetworkAccess.h"
 #include "qt-platform/ProxyAuthenticator.h"
 
 namespace common {
@@ -29,28 +27,20 @@ public:
 
 private:
     const std::shared_ptr<ProxyAuthenticator>& proxyAuthenticator();
-    NetworkAccess& networkAccess();
-    std::shared_ptr<NetworkAccess> fileNetworkAccess();
+    std::shared_ptr<QThread> fileThread();
     static QThread& started(std::unique_ptr<MainThread>& thread);
-    NetworkAccess* makeNetworkAccess(QThread& thread);
-    void onProxyAuthenticationRequired(const QNetworkProxy& proxy);
 
     QThread& _thread;
     common::ITaskScheduler& _scheduler;
     common::credentialstorage::ICredentialStorage* const _credentialStorage;
     const std::shared_ptr<common::ITaskQueue> _httpQueryQueue;
     std::shared_ptr<ProxyAuthenticator> _proxyAuthenticator;
-    Handler<const std::string&> _credentialsRequestHandler;
-
-    // Lives on the Qt thread.
-    NetworkAccess* _networkAccess = nullptr;
 
     // A network drive may hang while a file is read or written there. So each file has one to itself for as
     // long as it is on its way.
     struct FileThread {
         std::unique_ptr<MainThread> thread;
-        NetworkAccess* access = nullptr;
-        std::weak_ptr<NetworkAccess> user;
+        std::weak_ptr<QThread> user;
     };
     std::vector<FileThread> _fileThreads;
     std::size_t _nextShared = 0;

@@ -2,25 +2,19 @@
 
 #include <QUrl>
 
-#include "network/proxy/ProxyRelay.h"
+QNetworkProxy toQtProxy(const network::ProxyRelay& relay, std::uint16_t door) {
+    QNetworkProxy proxy(QNetworkProxy::HttpProxy, network::ProxyRelay::host, door);
+    // For plain addresses, too.
+    proxy.setCapabilities(QNetworkProxy::TunnelingCapability | QNetworkProxy::HostNameLookupCapability);
+    proxy.setRawHeader("Proxy-Authorization", QByteArray::fromStdString(relay.authorization()));
+    return proxy;
+}
 
 QList<QNetworkProxy> RelayedProxies::queryProxy(const QNetworkProxyQuery& query) {
     const auto url = query.url();
-    const auto proxy = _search.find(url.scheme().toStdString(), url.host().toStdString(), *_passwords);
-    if (proxy.host.empty()) return {QNetworkProxy::NoProxy};
-    QNetworkProxy door(QNetworkProxy::HttpProxy, network::ProxyRelay::host,
-                       _relay->doorTo(proxy.host, proxy.port));
-    // For plain addresses, too.
-    door.setCapabilities(QNetworkProxy::TunnelingCapability | QNetworkProxy::HostNameLookupCapability);
-    door.setRawHeader("Proxy-Authorization", QByteArray::fromStdString(_relay->authorization()));
-    return {door};
-}
-
-QList<QNetworkProxy> OwnDoor::queryProxy(const QNetworkProxyQuery& query) {
-    auto proxies = proxyForQuery(query);
-    const auto relay = _relay.lock();
-    const auto proxy = relay ? relay->proxyBehind(proxies.front().port()) : network::ProxyAddress();
-    _passage->isUsed = !proxy.host.empty();
-    if (_passage->isUsed) proxies.front().setPort(relay->doorTo(proxy.host, proxy.port, _passage));
-    return proxies;
+    const auto proxies = _search.find(url.scheme().toStdString(), url.host().toStdString());
+    if (proxies.empty()) return {QNetworkProxy::NoProxy};
+    if (!_ownDoor) return {toQtProxy(*_relay, _relay->doorTo(proxies))};
+    *_ownDoor = _relay->open(proxies);
+    return {toQtProxy(*_relay, _ownDoor->port)};
 }

@@ -4,38 +4,24 @@
 
 #include <QNetworkProxy>
 
+#include "network/proxy/ProxyRelay.h"
 #include "network/proxy/ProxySearch.h"
 
-namespace network {
-struct Passage;
-class ProxyRelay;
-} // namespace network
+// As Qt wants it.
+QNetworkProxy toQtProxy(const network::ProxyRelay& relay, std::uint16_t door);
 
-// Has all of Qt use the HTTP proxies that are set, and reach them through the relay, so that it never learns
-// a password.
+// Has what Qt asks for go through the proxies that are set, if any, by way of the relay.
 class RelayedProxies final : public QNetworkProxyFactory {
 public:
-    RelayedProxies(std::shared_ptr<network::ProxyRelay> relay,
-                   std::shared_ptr<network::ProxyPasswords> passwords)
-        : _relay(std::move(relay)), _passwords(std::move(passwords)) {}
+    // With a door of its own, for a request that wants to know what has gone through it.
+    explicit RelayedProxies(std::shared_ptr<network::ProxyRelay> relay,
+                            std::shared_ptr<network::Door> ownDoor = nullptr)
+        : _relay(std::move(relay)), _ownDoor(std::move(ownDoor)) {}
 
     QList<QNetworkProxy> queryProxy(const QNetworkProxyQuery& query) override;
 
 private:
     const std::shared_ptr<network::ProxyRelay> _relay;
-    const std::shared_ptr<network::ProxyPasswords> _passwords;
+    const std::shared_ptr<network::Door> _ownDoor;
     network::ProxySearch _search;
-};
-
-// Has one network access go where all of Qt goes, but through a door of its own.
-class OwnDoor final : public QNetworkProxyFactory {
-public:
-    OwnDoor(std::weak_ptr<network::ProxyRelay> relay, std::shared_ptr<network::Passage> passage)
-        : _relay(std::move(relay)), _passage(std::move(passage)) {}
-
-    QList<QNetworkProxy> queryProxy(const QNetworkProxyQuery& query) override;
-
-private:
-    const std::weak_ptr<network::ProxyRelay> _relay;
-    const std::shared_ptr<network::Passage> _passage;
 };

@@ -15,12 +15,7 @@ constexpr int lookMs = 20;
 } // namespace
 
 qint64 SentFile::readData(char* data, qint64 size) {
-    if (_passage && _read == 0) {
-        _passedBefore = _passage->bytes;
-        // For good: another file may go that way later on, and this one would wait for it.
-        if (!_passage->isUsed) _passage.reset();
-    }
-    if (_passage && _read - (_passage->bytes - _passedBefore) > mostBytesAhead) {
+    if (_door->bytes && _read - *_door->bytes > mostBytesAhead) {
         QTimer::singleShot(lookMs, this, &SentFile::readyRead);
         return 0;
     }
@@ -43,7 +38,7 @@ bool SentFile::seek(qint64 position) {
 
 bool SentFile::hasWhatWasRead() {
     if (fileTime(FileModificationTime) == _changed) return true;
-    _passage.reset();
+    _door = std::make_shared<network::Door>();
     const auto size = _read;
     const auto checksum = _checksum;
     seek(0);

@@ -8,7 +8,7 @@
 #include <QFile>
 #include <QFileInfo>
 
-#include "network/proxy/Passage.h"
+#include "network/proxy/ProxyRelay.h"
 
 // A file on its way out. What others write to it meanwhile would make it a mixture of the old one and the
 // new.
@@ -16,10 +16,10 @@ class SentFile final : public QFile {
 public:
     using QFile::QFile;
 
-    // Opened, and before anything is read. While the passage is used, it gives no more than goes on there:
-    // Qt takes all that it gets for a proxy into the memory.
-    void begin(std::shared_ptr<const network::Passage> passage) {
-        _passage = std::move(passage);
+    // Opened, and before anything is read. Through a door it gives no more than goes on there: Qt takes all
+    // that it gets for a proxy into the memory.
+    void begin(std::shared_ptr<const network::Door> door) {
+        _door = std::move(door);
         _changed = fileTime(FileModificationTime);
     }
     // Whether the file still has all that has been read of it. A log that has only grown has.
@@ -33,8 +33,7 @@ protected:
 private:
     static constexpr uint firstChecksum = 1;
 
-    std::shared_ptr<const network::Passage> _passage;
-    std::int64_t _passedBefore = 0;
+    std::shared_ptr<const network::Door> _door;
     QDateTime _changed;
     qint64 _read = 0;
     // Quick, since gigabytes go through it, and nobody is to be kept from forging it.

@@ -9,7 +9,6 @@
 #include <QCoreApplication>
 #include <QNetworkProxy>
 #include <QRegularExpression>
-#include <QSslSocket>
 
 #include "common/logging/Masking.h"
 #include "network/proxy/INetworkConnectivity.h"
@@ -17,6 +16,7 @@
 #include "qt-platform/Posting.h"
 #include "qt-platform/QtHindrance.h"
 #include "qt-platform/QtSslErrors.h"
+#include "qt-platform/RelayedProxies.h"
 
 using network::Hindrance;
 
@@ -26,19 +26,9 @@ Q_LOGGING_CATEGORY(category, "WebSocket")
 
 // A new one may get through where the first is stuck.
 constexpr int openingLimitMs = 30'000;
-// Qt gives each of the servers' addresses 30 s, and the first may lead nowhere, as IPv6 in many networks.
-constexpr int connectingLimitMs = 75'000;
 constexpr int closingLimitMs = 5'000;
-// Both sides of a link say something every 3 s, or as often as the servers want it from an agent.
-constexpr std::chrono::seconds longestSilence(15);
-constexpr std::chrono::minutes shortestUse(1);
 // The longest is what a technician has copied, for the customer's clipboard. Who sends more loses the link.
 constexpr quint64 mostMessageBytes = 64 << 20;
-// Nor does an answer to the request for a link take more pieces, or larger ones. Qt would keep all its lines.
-constexpr int mostOpeningPieces = 256;
-constexpr qint64 mostPieceBytes = 4096;
-// What waits for the other side to read. Who asks and asks, and never reads the answers, loses the link.
-constexpr qint64 mostUnsentBytes = 2 * mostMessageBytes;
 
 std::string shownUrl(const QUrl& url) {
     return common::maskUrl(url.toString(QUrl::FullyEncoded).toStdString());
@@ -48,12 +38,6 @@ std::string shownUrl(const QUrl& url) {
 unsigned statusIn(const QString& error) {
     static const QRegularExpression status("status code: (\\d+)");
     return status.match(error).captured(1).toUInt();
-}
-
-// With TLS, what is encrypted waits in a buffer of its own.
-qint64 unsentBytes(const QWebSocket& socket) {
-    const auto* const encrypted = socket.findChild<QSslSocket*>();
-    return socket.bytesToWrite() + (encrypted ? encrypted->encryptedBytesToWrite() : 0);
 }
 
 IWebSocket::Error toError(QAbstractSocket::SocketError error) {
@@ -104,7 +88,6 @@ void WebSocketLink::sendBinaryMessage(const QByteArray& message, Sent sent) {
             qCWarning(category, "failed to send the whole binary message, only %lld of %d Byte(s)",
                       std::max<long long>(size, 0), message.size());
         sent(size == message.size());
-        checkUnsent();
     });
 }
 
@@ -116,7 +99,6 @@ void WebSocketLink::sendTextMessage(const QString& message, Sent sent) {
             qCWarning(category, "failed to send the whole text message, only %lld of %d Byte(s)",
                       std::max<long long>(size, 0), expected);
         sent(size == expected);
-        checkUnsent();
     });
 }
 
@@ -166,32 +148,17 @@ void WebSocketLink::deliver(int size, Call call) {
     if (place) _calls.push([place = std::move(place), call = std::move(call)] { call(); });
 }
 
-void WebSocketLink::checkUnsent() {
-    if (!_socket || unsentBytes(*_socket) <= mostUnsentBytes || _isEnding) return;
-    qCCritical(category, "the other side does not read");
-    onWebSocketError(QAbstractSocket::NetworkError);
-}
-
 void WebSocketLink::internalOpen(const QNetworkRequest& request) {
     qCDebug(category, "opening with URL: %s", shownUrl(request.url()).c_str());
     way().SetHindrance(Hindrance::None);
     makeSocket();
-    _socket->setProxy(QNetworkProxyFactory::proxyForQuery(QNetworkProxyQuery(request.url())).value(0));
-    _limit.start(connectingLimitMs);
+    const auto proxies =
+        _search.find(request.url().scheme().toStdString(), request.url().host().toStdString());
+    _hasProxy = !proxies.empty();
+    auto& relay = *_proxyAuthenticator->relay();
+    _socket->setProxy(toQtProxy(relay, relay.doorTo(proxies)));
+    _limit.start(openingLimitMs);
     _socket->open(request);
-    // Qt answers pings by itself.
-    if (auto* const connection = _socket->findChild<QAbstractSocket*>()) {
-        connect(connection, &QAbstractSocket::connected, this, [this] { _limit.start(openingLimitMs); });
-        connection->setReadBufferSize(mostPieceBytes);
-        connect(connection, &QAbstractSocket::readyRead, this, [this, pieces = 0]() mutable {
-            if (!_wasConnected && ++pieces > mostOpeningPieces)
-                onWebSocketError(QAbstractSocket::NetworkError);
-        });
-        connect(connection, &QAbstractSocket::readyRead, this, [this] {
-            _heard = std::chrono::steady_clock::now();
-            checkUnsent();
-        });
-    }
 }
 
 void WebSocketLink::internalClose() {
@@ -205,8 +172,6 @@ void WebSocketLink::internalClose() {
 void WebSocketLink::onWebSocketConnected() {
     _limit.stop();
     _wasConnected = true;
-    _connected = _heard = std::chrono::steady_clock::now();
-    if (auto* const connection = _socket->findChild<QAbstractSocket*>()) connection->setReadBufferSize(0);
     way().SetHindrance(Hindrance::None);
     // There is a way without: a question that is still open has outlived its reason, and the next is a new
     // one.
@@ -215,9 +180,8 @@ void WebSocketLink::onWebSocketConnected() {
     qCDebug(category, "Connected with the following (raw) headers:");
     for (const auto& name : _socket->request().rawHeaderList())
         qCDebug(category, "    Name: %s", name.constData());
-    _calls.push([this, door = usesProxy() ? _socket->proxy().port() : std::uint16_t{0}] {
-        _owner.onConnected(door);
-    });
+    _calls.push(
+        [this, door = _hasProxy ? _socket->proxy().port() : std::uint16_t{0}] { _owner.onConnected(door); });
 }
 
 // Of one failure Qt may tell several times: once for each line of an answer that is not that of a WebSocket.
@@ -237,8 +201,9 @@ void WebSocketLink::onWebSocketSslErrors(const QList<QSslError>& errors) {
     _calls.push([this, codes = fromQSslErrors(errors)] { _owner.onSslErrors(codes); });
 }
 
-void WebSocketLink::onWebSocketProxyAuthenticationRequired(const QNetworkProxy& proxy) {
-    const auto asking = _proxyAuthenticator->startRequest(proxy);
+void WebSocketLink::onWebSocketProxyAuthenticationRequired(const QNetworkProxy&,
+                                                           const QAuthenticator* question) {
+    const auto asking = _proxyAuthenticator->startRequest(*question);
     if (asking.host.empty()) return;
     _calls.push([this, asking] { _owner.onProxyAuthenticationRequired(asking.host, asking.port); });
 }
@@ -257,7 +222,6 @@ void WebSocketLink::end() {
     if (_wasConnected) {
         // Whatever a file has met since.
         way().SetHindrance(Hindrance::None);
-        if (!wasOfUse()) way().SetFailed();
     } else if (!_wasClosed) {
         const auto status = statusIn(_errorText);
         way().SetHindrance(status ? network::toHindrance(status)
@@ -288,7 +252,7 @@ void WebSocketLink::report(const char* tag, std::map<std::string, common::metric
     std::ostringstream object;
     object << "0x" << std::uppercase << std::hex << reinterpret_cast<std::uintptr_t>(this);
     values["object"] = object.str();
-    values["proxy"] = usesProxy() ? 1 : 0;
+    values["proxy"] = _hasProxy ? 1 : 0;
     _metrics.report({tag, std::move(values)});
 }
 
@@ -298,15 +262,4 @@ network::INetworkConnectivity& WebSocketLink::way() const {
 
 bool WebSocketLink::isConnected() const {
     return _socket && _socket->state() == QAbstractSocket::ConnectedState;
-}
-
-bool WebSocketLink::usesProxy() const {
-    return _socket && _socket->proxy().type() != QNetworkProxy::NoProxy;
-}
-
-// A proxy may let each link open, and then swallow what is said or cut it. Whoever closes a link that goes on
-// has other reasons.
-bool WebSocketLink::wasOfUse() const {
-    const auto now = std::chrono::steady_clock::now();
-    return now - _heard < longestSilence && (_wasClosed || now - _connected >= shortestUse);
 }

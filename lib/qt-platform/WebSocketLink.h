@@ -1,6 +1,5 @@
 #pragma once
 
-#include <chrono>
 #include <functional>
 #include <map>
 #include <memory>
@@ -15,6 +14,7 @@
 
 #include "common/logging/Logger.h"
 #include "common/logging/MetricsCollector.h"
+#include "network/proxy/ProxySearch.h"
 #include "qt-platform/Backlog.h"
 #include "qt-platform/IWebSocket.h"
 #include "qt-platform/OwnerCalls.h"
@@ -67,11 +67,10 @@ private:
     // Hands on what the other side has sent, once there is room for it.
     template <typename Call>
     void deliver(int size, Call call);
-    void checkUnsent();
     void onWebSocketConnected();
     void onWebSocketError(QAbstractSocket::SocketError error);
     void onWebSocketSslErrors(const QList<QSslError>& errors);
-    void onWebSocketProxyAuthenticationRequired(const QNetworkProxy& proxy);
+    void onWebSocketProxyAuthenticationRequired(const QNetworkProxy&, const QAuthenticator* question);
     // Once Qt has said all that it has to say.
     void endSoon();
     void end();
@@ -79,8 +78,6 @@ private:
     void report(const char* tag, std::map<std::string, common::metrics::MetricValue> values);
     network::INetworkConnectivity& way() const;
     bool isConnected() const;
-    bool usesProxy() const;
-    bool wasOfUse() const;
 
     Owner& _owner;
     const OwnerCalls _calls;
@@ -91,11 +88,12 @@ private:
 
     // Made when it is opened: it takes its authorities with it.
     std::unique_ptr<QWebSocket> _socket;
+    network::ProxySearch _search;
+    bool _hasProxy = false;
     // Ends an opening or a closing that the other side does not answer.
     QTimer _limit{this};
     QList<QSslError::SslError> _ignoredSslErrors;
     QList<QSslError> _sslErrors;
-    std::chrono::steady_clock::time_point _connected, _heard;
     bool _wasConnected = false;
     bool _wasClosed = false;
     bool _isEnding = false;

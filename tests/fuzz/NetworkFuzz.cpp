@@ -89,7 +89,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     const bool isProxy = data[0] % 3 == 2;
     setUserProxy("127.0.0.1:" + std::to_string(server.port()), isProxy);
     client.factory().GetNetworkConnectivity()->GetProxyPasswords()->enter(
-        network::nameOfProxy("127.0.0.1", server.port()), {"anna", "geheim"});
+        "127.0.0.1:" + std::to_string(server.port()), {"anna", "geheim"});
     client.ask(isProxy ? "https://service.test/" : server.address() + "/");
     return 0;
 }

@@ -72,7 +72,7 @@ TEST_CASE("Frames of every kind and size go both ways, also through a proxy") {
         host = "service.test";
         CHECK(client.open("ws://service.test:" + std::to_string(server.port())) == 407);
         client.factory().GetNetworkConnectivity()->GetProxyPasswords()->enter(
-            network::nameOfProxy("127.0.0.1", proxy->port()), {"anna", "geheim"});
+            "127.0.0.1:" + std::to_string(proxy->port()), {"anna", "geheim"});
     }
     REQUIRE(client.open("ws://" + host + ':' + std::to_string(server.port())) == 101);
     for (const std::size_t size : {0, 1, 125, 126, 65535, 65536, 3'000'000}) {

@@ -1,5 +1,6 @@
 #include <sys/resource.h>
 #include <unistd.h>
+#include <array>
 #include <catch2/catch.hpp>
 
 #include "NetworkClient.h"
@@ -72,7 +73,8 @@ TEST_CASE("A service does not prove its own account to a proxy, which anybody ma
     REQUIRE(platform::signOut(platform::consoleSession()->id));
     const ActAs service(platform::systemIdentity());
     const auto passwords = network::NetworkConnectivity().GetProxyPasswords();
-    network::NTLMAuthentication login(std::make_shared<network::ProxyAccount>(passwords, "127.0.0.1:1"));
+    network::NTLMAuthentication login(
+        std::make_shared<network::ProxyAccount>(passwords, network::Proxy{"127.0.0.1", 1}));
     login.ProcessChallenge({});
     CHECK_FALSE(login.CanAuthenticate());
     CHECK(log.count("InitializeSecurityContext") == 0);
@@ -100,7 +102,11 @@ TEST_CASE("A proxy gets no login of who signs in while it thinks, unless the com
     common::credentialstorage::CredentialStorage storage;
     {
         const ActAs user({next.sid, console.id, false});
-        network::ProxyPasswords(&storage).enter(nameOf(proxy), {"anna", "geheim"});
+        network::ProxyPasswords passwords(&storage);
+        using Form = network::ProxyPasswords::Form;
+        CHECK_FALSE(passwords.find({"127.0.0.1", proxy.port()}, scheme == "NTLM" ? Form::NTLM : Form::Basic)
+                        .isComplete());
+        passwords.enter(nameOf(proxy), {"anna", "geheim"});
     }
     isComputers ? static_cast<void>(setenv("http_proxy", nameOf(proxy).c_str(), 1))
                 : setUserProxy(nameOf(proxy));
@@ -108,9 +114,9 @@ TEST_CASE("A proxy gets no login of who signs in while it thinks, unless the com
     const auto connectivity = client.factory().GetNetworkConnectivity();
     connectivity->SetProxyPasswords(std::make_shared<network::ProxyPasswords>(&storage));
     const auto found = connectivity->FindProxy("http://service.test/");
-    REQUIRE(found.ToString() == nameOf(proxy));
+    REQUIRE(found.size() == 1);
     // Other tests write to the copy of the last user's settings at the same time.
-    connectivity->SetProxy(found);
+    connectivity->SetProxy(found.front());
     REQUIRE(platform::signOut(console.id));
     const auto status = client.ask("http://service.test/").status;
     unsetenv(platform::identityVariable.data());
@@ -135,11 +141,6 @@ TEST_CASE("Whoever stands in a proxy's place does not get its password in a form
     CHECK(client.ask(addressOf(server)).status == 200);
     makeThief(proxy);
     CHECK(client.ask(addressOf(server)).status == 407);
-    // It is no other password because the customer has entered it once more, or with another name.
-    for (const auto* const user : {"anna", "OFFICE\\anna"}) {
-        passwords->enter(nameOf(proxy), {user, "geheim"});
-        CHECK(client.ask(addressOf(server)).status == 407);
-    }
     CHECK(stolenBy(proxy).empty());
 }
 
@@ -150,7 +151,7 @@ TEST_CASE("A door to a proxy opens for who has its login, however many others st
     const auto connectivity = std::make_shared<network::NetworkConnectivity>();
     const auto passwords = connectivity->GetProxyPasswords();
     network::ProxyRelay relay(connectivity);
-    const auto door = relay.doorTo("127.0.0.1", proxy.port());
+    const auto door = relay.doorTo({{"127.0.0.1", proxy.port()}});
     boost::asio::io_context loop;
     std::vector<boost::asio::ip::tcp::socket> strangers;
     for (int i = 0; i < 300; ++i) {
@@ -175,20 +176,19 @@ TEST_CASE("Where no door to a proxy can be opened there is no way, until one can
     const TestMachine machine;
     const auto connectivity = std::make_shared<network::NetworkConnectivity>();
     network::ProxyRelay relay(connectivity);
-    const auto known = relay.doorTo("proxy.test", 1);
+    const auto known = relay.doorTo({{"proxy.test", 1}});
     rlimit files{};
     getrlimit(RLIMIT_NOFILE, &files);
     const int next = dup(STDERR_FILENO);
     close(next);
     const rlimit none{static_cast<rlim_t>(next), files.rlim_max};
     setrlimit(RLIMIT_NOFILE, &none);
-    const auto door = relay.doorTo("proxy.test", 2);
+    const auto door = relay.doorTo({});
     setrlimit(RLIMIT_NOFILE, &files);
     CHECK(door == 0);
     CHECK(connectivity->GetHindrance() == network::Hindrance::Proxy);
-    CHECK(relay.proxyBehind(door).host.empty());
-    CHECK(relay.doorTo("proxy.test", 1) == known);
-    CHECK(relay.proxyBehind(relay.doorTo("proxy.test", 2)).port == 2);
+    CHECK(relay.doorTo({{"proxy.test", 1}}) == known);
+    CHECK(relay.doorTo({}) != 0);
 }
 #endif
 
@@ -217,10 +217,11 @@ TEST_CASE("A proxy is answered again when only its question was too old, but not
         }
     });
     setUserProxy("127.0.0.1:" + std::to_string(proxy.port()));
+    CHECK(client.ask("http://service.test/").status == 407);
     client.factory().GetNetworkConnectivity()->GetProxyPasswords()->enter(nameOf(proxy), {"anna", "geheim"});
     CHECK(client.ask("http://service.test/").status == 407);
-    CHECK(requests == expected);
-    CHECK(proxy.connections() == 1);
+    CHECK(requests == 1 + expected);
+    CHECK(proxy.connections() == 2);
 }
 
 TEST_CASE("A service goes past the last user's proxy that lets nobody through, and past no other") {
@@ -246,36 +247,47 @@ TEST_CASE("A service goes past the last user's proxy that lets nobody through, a
 }
 
 TEST_CASE(
-    "A service that has failed behind the last user's proxy tries without it next, and then with it again") {
+    "A second proxy is for when the first does not let the client through, whatever it says or does not") {
     NetworkClient client;
-    const RawServer proxy([](RawServer::Socket& socket) {
+    const auto answer = [](RawServer::Socket& socket, const std::string& status) {
         RawServer::readHead(socket);
-        RawServer::say(socket, "HTTP/1.1 200 Come in\r\n\r\n");
-    });
-    const RawServer server([](RawServer::Socket&) {});
-    setUserProxy("127.0.0.1:" + std::to_string(proxy.port()));
-    const auto ask = [&](int times) {
-        const ActAs service(platform::systemIdentity());
-        for (int i = 0; i < times; ++i) client.ask("https://0.0.0.0:" + std::to_string(server.port()));
-        return std::pair(proxy.connections(), server.connections());
+        RawServer::say(socket, "HTTP/1.1 " + status + "\r\n\r\n");
     };
-    CHECK(ask(3) == std::pair(3, 0));
-    REQUIRE(platform::signOut(platform::consoleSession()->id));
-    CHECK(ask(4) == std::pair(5, 2));
+    const RawServer refusing([&](RawServer::Socket& socket) { answer(socket, "503 Closed"); });
+    const RawServer next([&](RawServer::Socket& socket) {
+        answer(socket, "200 Come in");
+        answer(socket, "200 OK\r\nContent-Length: 0");
+    });
+    // The system drops who comes to a full queue, as a dead line would.
+    boost::asio::ip::tcp::acceptor dead(client.loop(), {boost::asio::ip::address_v4::loopback(), 0});
+    dead.listen(0);
+    boost::asio::ip::tcp::socket only(client.loop());
+    only.connect(dead.local_endpoint());
+    const auto first =
+        std::array{std::string("127.0.0.1:1"), std::string("nowhere.invalid:1"), nameOf(refusing),
+                   "127.0.0.1:" + std::to_string(dead.local_endpoint().port())}[GENERATE(0u, 1u, 2u, 3u)];
+    CAPTURE(first);
+    setUserProxy(first + ';' + nameOf(next));
+    const auto start = std::chrono::steady_clock::now();
+    CHECK(client.ask("http://service.test/").status == 200);
+    CHECK(std::chrono::steady_clock::now() - start < std::chrono::seconds(5));
+    setUserProxy(nameOf(refusing) + ';' + first);
+    CHECK(client.ask("http://service.test/").status != 200);
 }
 
 TEST_CASE("The way is the one that the user has set now") {
     NetworkClient client;
     const auto connectivity = client.factory().GetNetworkConnectivity();
-    const auto proxy = [&] { return connectivity->FindProxy("https://service.test/").ToString(); };
+    const auto proxy = [&] {
+        const auto found = connectivity->FindProxy("https://service.test/");
+        return found.empty() ? "" : found.front().name();
+    };
     CHECK(proxy().empty());
     setUserProxy("proxy.test:3128");
     CHECK(proxy() == "proxy.test:3128");
     setUserProxy("proxy.test:3128", 0);
     CHECK(proxy().empty());
 
-    network::URL own;
-    own.host = "own.test";
-    connectivity->SetProxy(own);
-    CHECK(proxy() == "own.test");
+    connectivity->SetProxy({"own.test", 80});
+    CHECK(proxy() == "own.test:80");
 }

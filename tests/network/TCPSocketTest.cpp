@@ -26,7 +26,7 @@ CBYTESubBuffer toBuffer(const std::string& text) {
 struct Client : NetworkClient {
     Code connect(const std::string& host, std::uint16_t port, bool useTLS) {
         std::optional<Code> result;
-        socket->Connect(host, port, useTLS, [&](Code code) { result = code; });
+        socket->Connect(host, port, useTLS, {}, [&](Code code) { result = code; });
         REQUIRE(runUntil([&] { return result.has_value(); }));
         return *result;
     }

@@ -127,7 +127,7 @@ public:
 // As another process does it when the customer has entered it.
 void storePassword(std::uint16_t proxyPort, const std::string& password) {
     common::credentialstorage::CredentialStorage storage;
-    network::ProxyPasswords(&storage).enter(network::nameOfProxy("127.0.0.1", proxyPort), {"anna", password});
+    network::ProxyPasswords(&storage).enter("127.0.0.1:" + std::to_string(proxyPort), {"anna", password});
 }
 
 } // namespace
@@ -191,9 +191,7 @@ TEST_CASE("A password that a proxy refuses is given to it once") {
     });
     LoggerTest test("service.test");
     setUserProxy("127.0.0.1:" + std::to_string(proxy.port()));
-    // One that an earlier version has kept, for whatever proxy there was.
-    common::credentialstorage::CredentialStorage().save(L"com.Ostrel.Solvane.ProxyCredentials", L"anna",
-                                                        L"falsch");
+    storePassword(proxy.port(), "falsch");
     test.report("ProcessChecker", 5);
     CHECK(Installation::waitFor([&] { return test.timesLogged("Failed to send request") == 3; }));
     CHECK(logins == 1);

@@ -19,6 +19,7 @@
 #include <thread>
 #include <utility>
 
+#include "network/RawServer.h"
 #include "network/proxy/INetworkConnectivity.h"
 #include "platform/machine/SessionChanges.h"
 #include "platform/system/Identity.h"
@@ -233,6 +234,39 @@ TEST_CASE("Every failure has its name and one end") {
     query->execute();
     CHECK(std::string(toString(*query.wait())) == toString(error));
     if (address == "/404") CHECK(query->responseText().find("404 Not Found") != std::string::npos);
+}
+
+TEST_CASE("A connection that says nothing more does not hold the next request up") {
+    TestPlatform platform;
+    trustAuthority();
+    const auto server = startNginx("location / { return 200 hello; }");
+    std::atomic<int> connections = 0;
+    const RawServer line([&](RawServer::Socket& socket) {
+        RawServer::Socket next(socket.get_executor());
+        next.connect({boost::asio::ip::address_v4::loopback(), server.port()});
+        const auto pass = [](RawServer::Socket& from, RawServer::Socket& to, bool isLost) {
+            boost::system::error_code end, ignored;
+            for (char bytes[4096]; !end;) {
+                const auto size = from.read_some(boost::asio::buffer(bytes), end);
+                if (!isLost) boost::asio::write(to, boost::asio::buffer(bytes, size), ignored);
+            }
+            shutdown(to.native_handle(), SHUT_RDWR);
+        };
+        const bool isLost = ++connections == 1;
+        std::thread back([&] { pass(next, socket, isLost); });
+        pass(socket, next, isLost);
+        back.join();
+    });
+    const auto url = "https://localhost:" + std::to_string(line.port());
+    {
+        Query silent(platform, url);
+        silent->execute();
+        CHECK_FALSE(platform.runUntil([&] { return !silent.results.empty(); }, 1s));
+    }
+    Query next(platform, url);
+    next->execute();
+    CHECK(platform.runUntil([&] { return !next.results.empty(); }, 5s));
+    CHECK(next->responseText() == "hello");
 }
 
 TEST_CASE("Who answers one request does not get the next by keeping the connection") {

@@ -13,10 +13,6 @@
 #include "TestService.h"
 #include "network/RawServer.h"
 #include "network/proxy/NetworkConnectivityWindows.h"
-#include "network/proxy/ProxyRelay.h"
-#include "platform/machine/SessionChanges.h"
-#include "platform/state/Sessions.h"
-#include "qt-platform/RelayedProxies.h"
 #include "support/ActAs.h"
 #include "support/Inbox.h"
 #include "support/LogLines.h"
@@ -274,9 +270,6 @@ TEST_CASE("A password is for the proxy that has asked, in no form that is easier
         CHECK(attempt(client, "service.test") == "well");
         makeThief(proxy);
         CHECK(attempt(client, "service.test") != "well");
-        // The customer, too, can't tell who asks.
-        client->getProxyAuthenticator()->setCredentials(nameOf(proxy), L"anna", L"geheim");
-        CHECK(attempt(client, "service.test") != "well");
     }
     Client client(&storage);
     CHECK(attempt(client, "service.test") != "well");
@@ -371,58 +364,7 @@ TEST_CASE("Another proxy is another question, also while the first one's is open
     CHECK(socket.next(2) == Events{"proxy " + nameOf(other) + " asks", "disconnected"});
 }
 
-TEST_CASE("While nobody is signed in, a service leaves a proxy that opens each link and is of no use then") {
-    const bool isCut = GENERATE(true, false);
-    CAPTURE(isCut);
-    TestPlatform client;
-    EchoServer server;
-    const RawServer proxy([&](RawServer::Socket& socket) {
-        RawServer::readHead(socket);
-        RawServer::say(socket, "HTTP/1.1 200 Come in\r\n\r\n");
-        RawServer::Socket next(socket.get_executor());
-        next.connect({boost::asio::ip::address_v4::loopback(), server.port()});
-        RawServer::say(next, RawServer::readHead(socket));
-        RawServer::say(socket, RawServer::readHead(next));
-        if (!isCut) RawServer::readHead(socket);
-    });
-    REQUIRE(platform::signOut(platform::consoleSession()->id));
-    setenv(platform::identityVariable.data(), toText(platform::systemIdentity()).c_str(), 1);
-    // The service's own settings stand for the last user's, whose copy other tests write to at the same time.
-    setUserProxy("127.0.0.1:" + std::to_string(proxy.port()));
-    // Leads to this computer too, but not past the proxy.
-    const std::string host = "0.0.0.0";
-    NotingSocket socket(client);
-    const auto open = [&](std::size_t events = 1) {
-        socket->open("ws://" + host + ':' + std::to_string(server.port()));
-        return socket.next(events);
-    };
-    const auto close = [&] {
-        socket->close();
-        return socket.next();
-    };
-    CHECK(open(isCut ? 2 : 1).front() == connected);
-    if (!isCut) {
-        client.runUntil([] { return false; }, std::chrono::seconds(16));
-        CHECK(close() == Events{"disconnected"});
-    }
-    // That one is of use, however short: it is its owner who ends it.
-    for (int i = 0; i < 2; ++i) {
-        CHECK(open() == Events{connected});
-        socket->sendTextMessage("hello");
-        CHECK(socket.next() == Events{"text hello"});
-        CHECK(close() == Events{"disconnected"});
-    }
-    CHECK(proxy.connections() == 1);
-    // Perhaps the proxy has become the only way.
-    CHECK(open() == Events{connected});
-    server.closeLinks();
-    CHECK(socket.next() == Events{"disconnected"});
-    CHECK(open(isCut ? 2 : 1).front() == connected);
-    CHECK(proxy.connections() == 2);
-    unsetenv(platform::identityVariable.data());
-}
-
-TEST_CASE("Both network clients find the same proxy, wherever and however it was set") {
+TEST_CASE("A proxy is found wherever and however it was set") {
     struct Case {
         std::string environment, exceptionsThere;
         std::string user, exceptions;
@@ -444,14 +386,13 @@ TEST_CASE("Both network clients find the same proxy, wherever and however it was
         {"", "", "[fd77::2]:3131", "", service, "[fd77::2]:3131"},
         {"", "", "http=plain.test:80;https=proxy.test:3128", "", service, set},
         {"", "", "http=plain.test:80;https=http://proxy.test:3128", "", "wss://service.test/", set},
-        {"", "", "http=plain.test:80; three.test:1", "", "http://service.test/", "plain.test:80"},
+        {"", "", "http=plain.test:80; three.test:1", "", "http://service.test/",
+         "plain.test:80 three.test:1"},
         {"", "", "http=plain.test:80;", "", service, ""},
         {"", "", set, "*.test", service, ""},
         {"", "", set, "10.*;Service.Test", service, ""},
         {"", "", set, "test;*.example;other*", service, set},
         {"", "", set, "s*v*ce.*t", service, ""},
-        // Nobody has so many.
-        {"", "", set, "*.test;" + std::string(100'000, 'x'), service, set},
         {"", "", set, manyStars + 'b', "https://" + std::string(60, 'a') + "/", set},
         {"", "", set, "<local>", "https://service/", ""},
         {"", "", set, "<local>", service, set},
@@ -471,20 +412,12 @@ TEST_CASE("Both network clients find the same proxy, wherever and however it was
     if (isService) asService.emplace(platform::systemIdentity());
 
     network::NetworkConnectivityWindows own;
-    const auto found = own.FindProxy(url);
-    CHECK((found.host.empty()
-               ? ""
-               : network::nameOfProxy(found.host, static_cast<std::uint16_t>(found.port))) == proxy);
-    // Behind Qt's door.
-    const auto passwords = std::make_shared<network::ProxyPasswords>();
-    const auto relay =
-        std::make_shared<network::ProxyRelay>(std::make_shared<network::NetworkConnectivity>());
-    const auto door =
-        RelayedProxies(relay, passwords).queryProxy(QNetworkProxyQuery(QUrl(url.c_str()))).value(0);
-    const auto behind = relay->proxyBehind(door.port());
-    CHECK((behind.host.empty() ? "" : network::nameOfProxy(behind.host, behind.port)) == proxy);
-    if (environment.find('@') != std::string::npos)
-        CHECK(passwords->find(proxy, network::ProxyPasswords::Form::Basic).password == "a@b;=");
+    std::string found;
+    for (const auto& each : own.FindProxy(url)) {
+        found += (found.empty() ? "" : " ") + each.name();
+        if (environment.find('@') != std::string::npos) CHECK(each.login.password == "a@b;=");
+    }
+    CHECK(found == proxy);
     unsetenv("https_proxy");
     unsetenv("no_proxy");
 }

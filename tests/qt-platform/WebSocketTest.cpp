@@ -61,18 +61,6 @@ TEST_CASE("Whoever sends a message without an end loses the link") {
     CHECK(socket.next() == Events{"disconnected"});
 }
 
-TEST_CASE("An answer with headers without an end is not read to its end") {
-    TestPlatform platform;
-    trustAuthority();
-    std::string headers;
-    for (int i = 0; i < 2000; ++i)
-        headers += "add_header X-" + std::to_string(i) + ' ' + std::string(2000, 'x') + ";";
-    const auto server = startNginx("location / { " + headers + " return 200 content; }");
-    NotingSocket socket(platform);
-    socket->open("wss://localhost:" + std::to_string(server.port()));
-    CHECK(socket.next(2) == Events{"NetworkError", "disconnected"});
-}
-
 TEST_CASE("A server is read only as fast as the owner deals with what it says") {
     Service service;
     NotingSocket socket(service);

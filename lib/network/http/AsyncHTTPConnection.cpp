@@ -94,19 +94,18 @@ void AsyncHTTPConnection::connect(Task task) {
     _logger.debug("Instantiating a new TCP socket while connecting to %s", shown(url).c_str());
     _socket = AsyncTCPSocket::create(_services);
     _socket->SetKeepAlive(true);
-    const auto proxy = _services.connectivity->FindProxy(url.ToString());
     const bool useTLS = task.request->usesTLS(url);
-    _socket->Connect(url.host, static_cast<std::uint16_t>(url.port), useTLS, proxy.host,
-                     static_cast<std::uint16_t>(proxy.port),
-                     [self = shared_from_this(), task = std::move(task), proxy](ErrorCode code) {
-                         self->onConnected(task, proxy, code);
+    _socket->Connect(url.host, static_cast<std::uint16_t>(url.port), useTLS,
+                     _services.connectivity->FindProxy(url.ToString()),
+                     [self = shared_from_this(), task = std::move(task), socket = _socket](ErrorCode code) {
+                         self->onConnected(task, socket->askingProxy(), code);
                      });
 }
 
-void AsyncHTTPConnection::onConnected(Task task, const URL& proxy, ErrorCode code) {
+void AsyncHTTPConnection::onConnected(Task task, const std::string& askingProxy, ErrorCode code) {
     if (code == ErrorCode::NoError) return send(std::move(task), HTTPExchange::Use::First);
     if (code == ErrorCode::ProxyAuthRequired) {
-        _logger.debug("Authentication required when connecting to proxy <%s>", shown(proxy).c_str());
+        _logger.debug("Authentication required when connecting to proxy <%s>", askingProxy.c_str());
         return fail(task, HTTPStatusCode::ProxyAuthenticationRequired);
     }
     _logger.error("Error while connecting to <%s>: %s", shown(task.url).c_str(), ToString(code));

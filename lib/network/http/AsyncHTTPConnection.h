@@ -46,7 +46,7 @@ private:
 
     void start(Task task);
     void connect(Task task);
-    void onConnected(Task task, const URL& proxy, ITCPSocket::ErrorCode code);
+    void onConnected(Task task, const std::string& askingProxy, ITCPSocket::ErrorCode code);
     void send(Task task, HTTPExchange::Use use);
     void onResult(Task task, HTTPExchange::Result result);
     bool follow(Task& task, const HTTPExchange::Result& result) const;

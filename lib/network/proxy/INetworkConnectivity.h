@@ -4,7 +4,7 @@
 #include <string>
 
 #include "network/Hindrance.h"
-#include "network/URL.h"
+#include "network/proxy/Proxy.h"
 
 namespace network {
 
@@ -23,9 +23,9 @@ public:
 
     virtual void SetUseSystemProxy(bool use) = 0;
     // Goes before what the system says, unless its host is empty.
-    virtual void SetProxy(const URL& proxy) = 0;
-    // For an address. Without a host: none is needed.
-    virtual URL FindProxy(const std::string& url) = 0;
+    virtual void SetProxy(const Proxy& proxy) = 0;
+    // For an address.
+    virtual Proxies FindProxy(const std::string& url) = 0;
 
     // Others of the process may share them.
     virtual void SetProxyPasswords(std::shared_ptr<ProxyPasswords> passwords) = 0;
@@ -34,13 +34,6 @@ public:
     // Of the latest attempt to get through. Whoever has made it says so; any thread may.
     virtual void SetHindrance(Hindrance hindrance) = 0;
     virtual Hindrance GetHindrance() const = 0;
-    // Something got through and was of no use: nothing that is in the way, but a failure all the same.
-    virtual void SetFailed() = 0;
-    // Asked once for each attempt that would go through a proxy. When nobody is signed in, it is the last
-    // user's, and may lead nowhere although it says "200": the next attempt after a failure goes the other
-    // way.
-    virtual bool TriesWithoutProxy() = 0;
-
     virtual SocketSignals& GetSocketSignals() = 0;
 };
 

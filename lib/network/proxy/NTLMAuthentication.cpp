@@ -57,7 +57,7 @@ bool NTLMAuthentication::acquireCredentials() {
     std::optional<common::util::AsConsoleUser> console;
     if (_isCurrentUser) {
         console.emplace();
-        if (!_account->isFor(*console)) return false;
+        if (!_account->proxy().isFor(*console)) return false;
         _isCurrentUser = !console->isMissing();
     }
     if (!_isCurrentUser) {

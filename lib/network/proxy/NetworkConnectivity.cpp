@@ -1,7 +1,5 @@
 #include "network/proxy/NetworkConnectivity.h"
 
-#include "system/ConsoleUser.h"
-
 namespace network {
 
 void NetworkConnectivity::ResetConnectivityCheck() {
@@ -12,20 +10,13 @@ bool NetworkConnectivity::IsConnected() {
     return !_isOffline && CheckConnected();
 }
 
-URL NetworkConnectivity::FindProxy(const std::string& url) {
-    return _proxy.host.empty() ? GetProxyForURL(url) : _proxy;
+Proxies NetworkConnectivity::FindProxy(const std::string& url) {
+    return _proxy.host.empty() ? GetProxyForURL(url) : Proxies{_proxy};
 }
 
 void NetworkConnectivity::SetHindrance(Hindrance hindrance) {
-    if (hindrance != Hindrance::None) SetFailed();
     if (_hindrance.exchange(hindrance) != hindrance && hindrance != Hindrance::None)
         _logger.info("On the way to the servers: %s", toString(hindrance));
-}
-
-bool NetworkConnectivity::TriesWithoutProxy() {
-    const bool hasFailed = _hasFailed.exchange(false);
-    const bool isLastUsers = common::util::AsConsoleUser().isMissing();
-    return _triesWithoutProxy = isLastUsers && _triesWithoutProxy != hasFailed;
 }
 
 } // namespace network

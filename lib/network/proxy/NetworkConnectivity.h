@@ -15,20 +15,18 @@ public:
     bool IsConnected() override;
     void SetOffline(bool isOffline) override { _isOffline = isOffline; }
     void SetUseSystemProxy(bool) override {}
-    void SetProxy(const URL& proxy) override { _proxy = proxy; }
-    URL FindProxy(const std::string& url) override;
+    void SetProxy(const Proxy& proxy) override { _proxy = proxy; }
+    Proxies FindProxy(const std::string& url) override;
     void SetProxyPasswords(std::shared_ptr<ProxyPasswords> passwords) override {
         _passwords = std::move(passwords);
     }
     std::shared_ptr<ProxyPasswords> GetProxyPasswords() const override { return _passwords; }
     void SetHindrance(Hindrance hindrance) override;
     Hindrance GetHindrance() const override { return _hindrance; }
-    void SetFailed() override { _hasFailed = true; }
-    bool TriesWithoutProxy() override;
     SocketSignals& GetSocketSignals() override { return _signals; }
 
 protected:
-    virtual URL GetProxyForURL(const std::string&) { return {}; }
+    virtual Proxies GetProxyForURL(const std::string&) { return {}; }
     virtual void RestartConnectivityWindow() {}
     virtual bool CheckConnected() { return true; }
 
@@ -37,11 +35,8 @@ protected:
 private:
     bool _isOffline = false;
     std::atomic<Hindrance> _hindrance = Hindrance::None;
-    // Since the way was chosen last.
-    std::atomic<bool> _hasFailed = false;
-    std::atomic<bool> _triesWithoutProxy = false;
     SocketSignals _signals;
-    URL _proxy;
+    Proxy _proxy;
     std::shared_ptr<ProxyPasswords> _passwords = std::make_shared<ProxyPasswords>();
 };
 

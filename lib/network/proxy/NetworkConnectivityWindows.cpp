@@ -1,5 +1,6 @@
 #include "network/proxy/NetworkConnectivityWindows.h"
 
+#include "network/URL.h"
 #include "windows.h"
 #include "wininet.h"
 
@@ -10,13 +11,9 @@ constexpr auto checkInterval = std::chrono::seconds(5);
 
 } // namespace
 
-URL NetworkConnectivityWindows::GetProxyForURL(const std::string& address) {
-    URL url, proxy;
-    if (!_useSystemProxy || !ParseURL(address, url)) return {};
-    const auto found = _search.find(url.scheme, url.host, *GetProxyPasswords());
-    proxy.host = found.host;
-    proxy.port = found.port;
-    return proxy;
+Proxies NetworkConnectivityWindows::GetProxyForURL(const std::string& address) {
+    URL url;
+    return _useSystemProxy && ParseURL(address, url) ? _search.find(url.scheme, url.host) : Proxies();
 }
 
 void NetworkConnectivityWindows::RestartConnectivityWindow() {

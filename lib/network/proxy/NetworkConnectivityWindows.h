@@ -13,7 +13,7 @@ public:
     void SetUseSystemProxy(bool use) override { _useSystemProxy = use; }
 
 private:
-    URL GetProxyForURL(const std::string& url) override;
+    Proxies GetProxyForURL(const std::string& url) override;
     void RestartConnectivityWindow() override;
     bool CheckConnected() override;
 

@@ -13,11 +13,10 @@ class ProxyAccount {
 public:
     using Form = ProxyPasswords::Form;
 
-    ProxyAccount(std::shared_ptr<ProxyPasswords> passwords, std::string proxy)
+    ProxyAccount(std::shared_ptr<ProxyPasswords> passwords, Proxy proxy)
         : _passwords(std::move(passwords)), _proxy(std::move(proxy)) {}
 
-    // Whether it may be told that it is this user.
-    bool isFor(const common::util::AsConsoleUser& user) const { return _passwords->isFor(_proxy, user); }
+    const Proxy& proxy() const { return _proxy; }
 
     // Looks for a login to give in this form. False when there is none.
     bool choose(Form form) {
@@ -34,13 +33,13 @@ public:
     // False when that was nothing.
     bool refuse() {
         if (!_login.isComplete()) return false;
-        _passwords->refuse(_proxy, std::exchange(_login, {}));
+        _passwords->refuse(_proxy, _form, std::exchange(_login, {}));
         return true;
     }
 
 private:
     const std::shared_ptr<ProxyPasswords> _passwords;
-    const std::string _proxy;
+    const Proxy _proxy;
     Form _form = Form::None;
     ProxyLogin _login;
 };

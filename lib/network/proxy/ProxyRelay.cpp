@@ -1,6 +1,6 @@
 #include "network/proxy/ProxyRelay.h"
 
-#include <deque>
+#include <boost/asio/post.hpp>
 
 #include "network/AsyncService.h"
 #include "network/proxy/INetworkConnectivity.h"
@@ -14,23 +14,24 @@ namespace {
 using boost::asio::ip::tcp;
 
 constexpr std::size_t secretLength = 32;
-// Any program of this computer can come to a door and say nothing.
-constexpr std::size_t mostStrangers = 64;
 
 std::string toAuthorization(const ProxyLogin& login) {
     const auto text = login.user + ':' + login.password;
     return "Basic " + conversion::Base64Encode(text.data(), text.size());
 }
 
-} // namespace
+void accept(const std::weak_ptr<tcp::acceptor>& door, const ProxyVisit::Rules& rules) {
+    const auto acceptor = door.lock();
+    if (!acceptor) return;
+    const auto visit = std::make_shared<ProxyVisit>(rules);
+    acceptor->async_accept(visit->socket(), [=](const boost::system::error_code& error) {
+        if (!error) visit->start();
+        // There may be too many open files for a while.
+        error ? rules.services.loop->PostDelayed([=] { accept(door, rules); }, 1000) : accept(door, rules);
+    });
+}
 
-struct ProxyRelay::Door {
-    tcp::acceptor acceptor;
-    const ProxyAddress proxy;
-    const std::shared_ptr<Passage> passage;
-    // The latest ones. Who belongs to us has spoken long before it is the oldest.
-    std::deque<std::weak_ptr<ProxyVisit>> visits{};
-};
+} // namespace
 
 ProxyRelay::ProxyRelay(std::shared_ptr<INetworkConnectivity> connectivity)
     : _login{"client", common::util::generateRandomString(secretLength)},
@@ -46,51 +47,39 @@ ProxyRelay::~ProxyRelay() {
     _services.loop->Abandon();
 }
 
-std::uint16_t ProxyRelay::doorTo(const std::string& proxyHost, std::uint16_t proxyPort,
-                                 const std::shared_ptr<Passage>& passage) {
-    const std::lock_guard lock(_mutex);
-    const std::pair key(nameOfProxy(proxyHost, proxyPort), passage);
-    auto found = _doors.find(key);
-    if (found == _doors.end()) {
-        tcp::acceptor acceptor(_services.loop->IoContext());
-        const tcp::endpoint anyPort(boost::asio::ip::address_v4::loopback(), 0);
-        boost::system::error_code error;
-        acceptor.open(anyPort.protocol(), error);
-        if (!error) acceptor.bind(anyPort, error);
-        if (!error) acceptor.listen(tcp::acceptor::max_listen_connections, error);
-        if (error) {
-            _services.connectivity->SetHindrance(Hindrance::Proxy);
-            return 0;
-        }
-        const auto door = std::make_shared<Door>(Door{std::move(acceptor), {proxyHost, proxyPort}, passage});
-        found = _doors.emplace(key, door).first;
-        accept(door);
+Door ProxyRelay::open(const Proxies& proxies) const {
+    const auto& loop = _services.loop;
+    const tcp::endpoint anyPort(boost::asio::ip::address_v4::loopback(), 0);
+    // Only the loop's thread may end what it works with.
+    const std::shared_ptr<tcp::acceptor> acceptor(
+        new tcp::acceptor(loop->IoContext()), [loop](tcp::acceptor* ended) {
+            boost::asio::post(loop->IoContext(), [owned = std::unique_ptr<tcp::acceptor>(ended)] {});
+        });
+    boost::system::error_code error;
+    acceptor->open(anyPort.protocol(), error);
+    if (!error) acceptor->bind(anyPort, error);
+    if (!error) acceptor->listen(tcp::acceptor::max_listen_connections, error);
+    if (error) {
+        _services.connectivity->SetHindrance(Hindrance::Proxy);
+        return {};
     }
-    return found->second->acceptor.local_endpoint().port();
+    const auto bytes = std::make_shared<std::atomic<std::int64_t>>(0);
+    accept(acceptor, {_services, _authorization, _login.password, proxies, bytes});
+    return {acceptor->local_endpoint().port(), bytes, acceptor};
 }
 
-ProxyAddress ProxyRelay::proxyBehind(std::uint16_t port) const {
+std::uint16_t ProxyRelay::doorTo(const Proxies& proxies) {
     const std::lock_guard lock(_mutex);
-    for (const auto& [key, door] : _doors) {
-        if (door->acceptor.local_endpoint().port() == port) return door->proxy;
-    }
-    return {};
+    std::string names;
+    for (const auto& proxy : proxies) names += proxy.name() + ' ' + proxy.user + '\n';
+    auto& door = _doors[names];
+    if (door.port == 0) door = open(proxies);
+    return door.port;
 }
 
-void ProxyRelay::accept(const std::shared_ptr<Door>& door) const {
-    const auto visit = std::make_shared<ProxyVisit>(_services, _authorization, door->proxy, door->passage);
-    door->acceptor.async_accept(visit->socket(), [=](const boost::system::error_code& error) {
-        if (!error) {
-            visit->start();
-            door->visits.push_back(visit);
-        }
-        if (door->visits.size() > mostStrangers) {
-            if (const auto oldest = door->visits.front().lock()) oldest->dismissStranger();
-            door->visits.pop_front();
-        }
-        // There may be too many open files for a while.
-        error ? _services.loop->PostDelayed([=] { accept(door); }, 1000) : accept(door);
-    });
+std::string ProxyRelay::askingProxy(const std::string& realm) const {
+    const bool isDoors = realm.compare(0, secretLength, _login.password) == 0;
+    return isDoors ? realm.substr(secretLength) : std::string();
 }
 
 } // namespace network

@@ -25,11 +25,9 @@ constexpr std::uint16_t usualPort = 8080;
 
 using SystemText = std::unique_ptr<wchar_t, void* (*)(void*)>;
 
-// Empty for what is longer than anybody's: each search reads it, and a service keeps it on the disk.
 std::string take(LPWSTR text) {
-    constexpr std::size_t most = 100'000;
     const SystemText owner(text, GlobalFree);
-    return text && wcsnlen(text, most) < most ? text::toUtf8(text) : std::string();
+    return text ? text::toUtf8(text) : std::string();
 }
 
 struct UserSettings {
@@ -39,6 +37,8 @@ struct UserSettings {
     std::string exceptions;
     // Of a service's computer.
     std::string user;
+    // Nobody is signed in.
+    bool isLastUsers = false;
 };
 JSON_RECORD(UserSettings, searchesNetwork, script, proxies, exceptions, user)
 
@@ -49,7 +49,8 @@ bool readSettings(UserSettings& settings) {
                 take(config.lpszAutoConfigUrl),
                 take(config.lpszProxy),
                 take(config.lpszProxyBypass),
-                {}};
+                {},
+                false};
     return true;
 }
 
@@ -73,6 +74,7 @@ UserSettings readSettings() {
     if (isUserMissing) {
         if (settings.proxies.empty() && settings.script.empty())
             persistence::deserializeUnder(member, last, settings);
+        settings.isLastUsers = true;
         return settings;
     }
     settings.user = name;
@@ -153,20 +155,16 @@ std::optional<std::string> askEnvironment(const std::string& scheme, const std::
     return {};
 }
 
-// The entry for a scheme in a list such as "http=one:80;https=two:443", or one for all.
-std::string choose(const std::string& proxies, const std::string& scheme) {
+// The entries for a scheme in a list such as "http=one:80;https=two:443;three:3128".
+std::vector<std::string> choose(const std::string& proxies, const std::string& scheme) {
+    std::vector<std::string> chosen;
     for (const auto& entry : splitList(proxies)) {
         const auto equals = entry.find('=');
-        if (equals == entry.npos) return entry;
-        if (equals == 0 || entry.substr(0, equals) == scheme) return entry.substr(equals + 1);
+        if (equals == entry.npos || equals == 0 || entry.substr(0, equals) == scheme)
+            chosen.push_back(entry.substr(equals + 1));
     }
-    return {};
+    return chosen;
 }
-
-struct Proxy {
-    ProxyAddress address;
-    ProxyLogin login;
-};
 
 // "http://anna:word@[fd77::2]:3131/", or less of it. Nothing for what is no HTTP proxy.
 std::optional<Proxy> read(std::string text) {
@@ -187,18 +185,35 @@ std::optional<Proxy> read(std::string text) {
     text.resize(std::min(text.find('/'), text.size()));
     const bool isBracketed = text.rfind('[', 0) == 0;
     const auto hostEnd = std::min(text.find(isBracketed ? ']' : ':'), text.size());
-    proxy.address.host = text.substr(isBracketed, hostEnd - isBracketed);
+    proxy.host = text.substr(isBracketed, hostEnd - isBracketed);
     const auto port = text.substr(std::min(hostEnd + isBracketed, text.size()));
     const auto number = port.empty() ? usualPort : std::strtoul(port.c_str() + 1, nullptr, 10);
     const bool isNumber = port.find_first_not_of("0123456789", 1) == port.npos;
-    if (proxy.address.host.empty() || !isNumber || number == 0 || number > 0xFFFF) return {};
-    proxy.address.port = static_cast<std::uint16_t>(number);
+    if (proxy.host.empty() || !isNumber || number == 0 || number > 0xFFFF) return {};
+    proxy.port = static_cast<std::uint16_t>(number);
     return proxy;
 }
 
 long long msSince(std::chrono::steady_clock::time_point start) {
     using namespace std::chrono;
     return duration_cast<milliseconds>(steady_clock::now() - start).count();
+}
+
+// Without proxies where none is needed.
+UserSettings askSystem(HINTERNET session, common::Logger& logger, const std::string& scheme,
+                       const std::string& host) {
+    const auto start = std::chrono::steady_clock::now();
+    auto settings = readSettings();
+    const bool isAutomatic = settings.searchesNetwork || !settings.script.empty();
+    logger.debug("GetProxyForURL - URL: %s://%s; auto proxy: %d", scheme.c_str(), host.c_str(), isAutomatic);
+    const bool isFound = isAutomatic && findAutomatically(session, scheme + "://" + host + '/', settings);
+    if (isAutomatic) logger.debug("WinHttpGetProxyForUrl call took %lld ms", msSince(start));
+    logger.debug("GetProxyForURL - use auto proxy: %d", isFound);
+    if (settings.proxies.find_first_not_of(": ") == std::string::npos ||
+        isException(host, settings.exceptions))
+        settings.proxies.clear();
+    logger.debug("GetProxyForURL call took %lld ms", msSince(start));
+    return settings;
 }
 
 } // namespace
@@ -210,47 +225,30 @@ ProxySearch::~ProxySearch() {
     WinHttpCloseHandle(_session);
 }
 
-ProxyAddress ProxySearch::find(std::string scheme, const std::string& host, ProxyPasswords& passwords) {
+Proxies ProxySearch::find(std::string scheme, const std::string& host) {
     if (scheme == "ws" || scheme == "wss") scheme.replace(0, 2, "http");
     const auto name = common::toLowerAscii(host);
     // The computer itself is behind no proxy.
     if (isLike(name, "localhost") || isLike(name, "127.*") || name == "::1") return {};
     const auto environment = askEnvironment(scheme, name);
     // What the environment says is the computer's.
-    std::string user;
-    const auto set = environment ? *environment : askSystem(scheme, name, user);
-    if (set.empty()) return {};
-    const auto proxy = read(set);
-    if (!proxy) {
-        _logger.warning("A proxy is set in a form that the client does not know, and is left out");
-        return {};
+    const auto settings = environment ? UserSettings{} : askSystem(_session, _logger, scheme, name);
+    Proxies proxies;
+    const auto entries = environment ? std::vector{*environment} : choose(settings.proxies, scheme);
+    for (const auto& entry : entries) {
+        if (entry.empty()) continue;
+        auto proxy = read(entry);
+        if (proxy) {
+            _logger.debug("Proxy: %s", proxy->name().c_str());
+            proxy->user = settings.user;
+            proxies.push_back(std::move(*proxy));
+        } else {
+            _logger.warning("A proxy is set in a form that the client does not know, and is left out");
+        }
     }
-    const auto address = nameOfProxy(proxy->address.host, proxy->address.port);
-    _logger.debug("Proxy: %s", address.c_str());
-    passwords.learn(address, user, proxy->login);
-    return proxy->address;
-}
-
-std::string ProxySearch::askSystem(const std::string& scheme, const std::string& host, std::string& user) {
-    const auto start = std::chrono::steady_clock::now();
-    auto settings = readSettings();
-    user = settings.user;
-    const bool isAutomatic = settings.searchesNetwork || !settings.script.empty();
-    _logger.debug("GetProxyForURL - URL: %s://%s; auto proxy: %d", scheme.c_str(), host.c_str(), isAutomatic);
-    const bool isFound = isAutomatic && findAutomatically(_session, scheme + "://" + host + '/', settings);
-    if (isAutomatic) _logger.debug("WinHttpGetProxyForUrl call took %lld ms", msSince(start));
-    _logger.debug("GetProxyForURL - use auto proxy: %d", isFound);
-
-    const bool isSet = settings.proxies.find_first_not_of(": ") != std::string::npos;
-    const bool isDirect = isException(host, settings.exceptions);
-    const auto proxy = isSet && !isDirect ? choose(settings.proxies, scheme) : std::string();
-    if (proxy.empty()) {
-        _logger.debug("Proxy: none, as %s", !isSet     ? "nobody has set one"
-                                            : isDirect ? "the host is to be reached directly"
-                                                       : "the one that is set is for other addresses");
-    }
-    _logger.debug("GetProxyForURL call took %lld ms", msSince(start));
-    return proxy;
+    // The computer may have left that user's network since.
+    if (settings.isLastUsers && !proxies.empty()) proxies.emplace_back();
+    return proxies;
 }
 
 } // namespace network

@@ -3,7 +3,7 @@
 #include <string>
 
 #include "common/logging/Logger.h"
-#include "network/proxy/ProxyPasswords.h"
+#include "network/proxy/Proxy.h"
 
 namespace network {
 
@@ -16,14 +16,10 @@ public:
     ProxySearch(const ProxySearch&) = delete;
     ProxySearch& operator=(const ProxySearch&) = delete;
 
-    // For a host that is reached by this scheme; a WebSocket goes the way of web pages. Without a host in the
-    // answer, none is needed. A login that stands beside the proxy goes to the other passwords.
-    ProxyAddress find(std::string scheme, const std::string& host, ProxyPasswords& passwords);
+    // For a host that is reached by this scheme; a WebSocket goes the way of web pages. Any thread may ask.
+    Proxies find(std::string scheme, const std::string& host);
 
 private:
-    // Also tells whose settings it is from, unless they are the computer's.
-    std::string askSystem(const std::string& scheme, const std::string& host, std::string& user);
-
     common::Logger _logger{"NetworkConnectivity"};
     void* const _session;
 };

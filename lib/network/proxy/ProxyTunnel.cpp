@@ -32,51 +32,59 @@ std::string joined(const std::vector<std::string>& names) {
 
 } // namespace
 
-void ProxyTunnel::open(std::shared_ptr<AsyncTCPSocket> socket, const std::string& proxyHost,
-                       std::uint16_t proxyPort, ITCPSocket::Completion completion) {
-    const std::shared_ptr<ProxyTunnel> tunnel(
-        new ProxyTunnel(std::move(socket), proxyHost, proxyPort, std::move(completion)));
-    const bool isDirect = tunnel->_socket->services().connectivity->TriesWithoutProxy();
-    isDirect ? tunnel->tryWithoutProxy() : tunnel->connectToProxy();
+void ProxyTunnel::open(std::shared_ptr<AsyncTCPSocket> socket, Proxies proxies,
+                       ITCPSocket::Completion completion) {
+    std::shared_ptr<ProxyTunnel>(
+        new ProxyTunnel(std::move(socket), std::move(proxies), std::move(completion)))
+        ->connect();
 }
 
-ProxyTunnel::ProxyTunnel(std::shared_ptr<AsyncTCPSocket> socket, std::string proxyHost,
-                         std::uint16_t proxyPort, ITCPSocket::Completion completion)
-    : _socket(std::move(socket)),
-      _proxyHost(std::move(proxyHost)),
-      _proxyPort(proxyPort),
-      _completion(std::move(completion)),
-      _account(std::make_shared<ProxyAccount>(_socket->services().connectivity->GetProxyPasswords(),
-                                              nameOfProxy(_proxyHost, _proxyPort))),
-      _roundsLeft(mostRounds) {
+ProxyTunnel::ProxyTunnel(std::shared_ptr<AsyncTCPSocket> socket, Proxies proxies,
+                         ITCPSocket::Completion completion)
+    : _socket(std::move(socket)), _proxies(std::move(proxies)), _completion(std::move(completion)) {
     _target.scheme = "http";
     _target.host = _socket->host();
     _target.port = _socket->port();
 }
 
-void ProxyTunnel::tryWithoutProxy() {
-    _socket->open(_socket->host(), _socket->port(), [self = shared_from_this()](ErrorCode code) {
-        if (code == ErrorCode::NoError) return self->_completion(code);
-        self->_socket->services().connectivity->SetHindrance(Hindrance::Servers);
-        self->connectToProxy();
+void ProxyTunnel::connect() {
+    std::vector<Place> places;
+    for (const auto& proxy : _proxies) {
+        places.push_back(proxy.host.empty() ? Place{_socket->host(), _socket->port()}
+                                            : Place{proxy.host, proxy.port});
+    }
+    _socket->open(std::move(places), [self = shared_from_this()](ErrorCode code, std::size_t place) {
+        if (code != ErrorCode::NoError) {
+            self->_proxies.clear();
+            return self->fail(code);
+        }
+        const auto chosen = self->_proxies.begin() + static_cast<std::ptrdiff_t>(place);
+        self->_proxy = *chosen;
+        self->_proxies.erase(self->_proxies.begin(), chosen + 1);
+        if (self->_proxy.host.empty()) return self->_completion(code);
+        self->_account = std::make_shared<ProxyAccount>(
+            self->_socket->services().connectivity->GetProxyPasswords(), self->_proxy);
+        self->_scheme = nullptr;
+        self->_roundsLeft = mostRounds;
+        self->ask();
     });
 }
 
-void ProxyTunnel::connectToProxy() {
-    _socket->open(_proxyHost, _proxyPort, [self = shared_from_this()](ErrorCode code) {
+void ProxyTunnel::fail(ErrorCode code) {
+    if (code == ErrorCode::ProxyAuthRequired) _socket->setAskingProxy(_proxy.name());
+    if (_failure == ErrorCode::NoError) _failure = code;
+    _proxies.empty() ? _completion(_failure) : connect();
+}
+
+// Some proxies close the connection behind their question.
+void ProxyTunnel::askAnew() {
+    _socket->open({{_proxy.host, _proxy.port}}, [self = shared_from_this()](ErrorCode code, std::size_t) {
         code == ErrorCode::NoError ? self->ask() : self->fail(code);
     });
 }
 
-// When nobody is signed in, it is the last user's. The computer may have left its network since, or that user
-// has set one that lets nobody through.
-void ProxyTunnel::fail(ErrorCode code) {
-    if (!common::util::AsConsoleUser().isMissing()) return _completion(code);
-    _socket->open(_socket->host(), _socket->port(), _completion);
-}
-
 void ProxyTunnel::ask() {
-    _logger.debug("Sending HTTP CONNECT to proxy <%s:%d>", _proxyHost.c_str(), _proxyPort);
+    _logger.debug("Sending HTTP CONNECT to proxy <%s:%d>", _proxy.host.c_str(), _proxy.port);
     const auto request = std::make_shared<AsyncHTTPRequest>();
     request->SetMethod("CONNECT");
     if (_scheme) {
@@ -105,8 +113,7 @@ void ProxyTunnel::onAnswer(HTTPExchange::Result answer) {
     if (code == ErrorCode::ProxyTunnelFailed) tellHindrance(static_cast<unsigned>(answer.status));
     if (code != ErrorCode::NoError) return fail(code);
     if (--_roundsLeft == 0) return fail(ErrorCode::ProxyAuthRequired);
-    // Some proxies close the connection behind their question.
-    answer.isOpen ? ask() : connectToProxy();
+    answer.isOpen ? ask() : askAnew();
 }
 
 void ProxyTunnel::tellHindrance(unsigned status) const {
@@ -157,7 +164,7 @@ ProxyTunnel::ErrorCode ProxyTunnel::authenticate(const IHTTPResponse& answer) {
     _scheme->ProcessChallenge(challenge.parameters);
     if (_scheme->CanAuthenticate()) return ErrorCode::NoError;
     // Somebody else has signed in since the proxy was chosen. The next search finds theirs.
-    return _account->isFor({}) ? ErrorCode::ProxyAuthRequired : ErrorCode::TcpConnectFailed;
+    return _proxy.isFor({}) ? ErrorCode::ProxyAuthRequired : ErrorCode::TcpConnectFailed;
 }
 
 } // namespace network

@@ -11,23 +11,23 @@
 
 namespace network {
 
-// Has an HTTP proxy join a socket to another server, and answers when the proxy asks who wants that.
+// Has an HTTP proxy join a socket to another server, and answers when the proxy asks who wants that. Goes on
+// to the next one when a proxy does not let the client through.
 class ProxyTunnel final : public std::enable_shared_from_this<ProxyTunnel> {
 public:
     // To the socket's host and port.
-    static void open(std::shared_ptr<AsyncTCPSocket> socket, const std::string& proxyHost,
-                     std::uint16_t proxyPort, ITCPSocket::Completion completion);
+    static void open(std::shared_ptr<AsyncTCPSocket> socket, Proxies proxies,
+                     ITCPSocket::Completion completion);
 
 private:
     using ErrorCode = ITCPSocket::ErrorCode;
 
-    ProxyTunnel(std::shared_ptr<AsyncTCPSocket> socket, std::string proxyHost, std::uint16_t proxyPort,
-                ITCPSocket::Completion completion);
+    ProxyTunnel(std::shared_ptr<AsyncTCPSocket> socket, Proxies proxies, ITCPSocket::Completion completion);
 
-    void tryWithoutProxy();
-    void connectToProxy();
+    void connect();
     void fail(ErrorCode code);
     void ask();
+    void askAnew();
     void onAnswer(HTTPExchange::Result answer);
     void tellHindrance(unsigned status) const;
     // NoError when the next round can begin.
@@ -35,13 +35,16 @@ private:
 
     common::Logger _logger{"AsyncTCPSocket"};
     const std::shared_ptr<AsyncTCPSocket> _socket;
-    const std::string _proxyHost;
-    const std::uint16_t _proxyPort;
+    // That are left.
+    Proxies _proxies;
     const ITCPSocket::Completion _completion;
     URL _target;
-    const std::shared_ptr<ProxyAccount> _account;
+    Proxy _proxy;
+    std::shared_ptr<ProxyAccount> _account;
     std::unique_ptr<INetworkAuthentication> _scheme;
-    int _roundsLeft;
+    int _roundsLeft = 0;
+    // Of the first proxy that was there.
+    ErrorCode _failure = ErrorCode::NoError;
 };
 
 } // namespace network

@@ -4,6 +4,8 @@
 #include <sstream>
 #include <utility>
 
+#include <boost/algorithm/string/classification.hpp>
+#include <boost/algorithm/string/trim.hpp>
 #include <boost/asio/write.hpp>
 
 #include "network/AsyncService.h"
@@ -28,14 +30,10 @@ bool hasHeader(std::istream& lines, const std::string& header) {
 
 } // namespace
 
-ProxyVisit::ProxyVisit(const SocketServices& services, std::string authorization, ProxyAddress proxy,
-                       std::shared_ptr<Passage> passage)
-    : _services(services),
-      _authorization(std::move(authorization)),
-      _proxy(std::move(proxy)),
-      _passage(std::move(passage)),
-      _visitor(std::make_shared<SocketStream>(services.loop->IoContext(), greetingLimit)),
-      _server(AsyncTCPSocket::create(services)) {}
+ProxyVisit::ProxyVisit(const Rules& rules)
+    : _rules(rules),
+      _visitor(std::make_shared<SocketStream>(rules.services.loop->IoContext(), greetingLimit)),
+      _server(AsyncTCPSocket::create(rules.services)) {}
 
 void ProxyVisit::start() {
     Error ignored;
@@ -60,24 +58,27 @@ void ProxyVisit::examine(std::size_t headSize) {
     std::string method, target;
     head >> method >> target;
     // Other programs of this computer can knock, too.
-    if (!hasHeader(head, "Proxy-Authorization: " + _authorization))
+    if (!hasHeader(head, "Proxy-Authorization: " + _rules.authorization))
         return say("407 Who is it?\r\nProxy-Authenticate: Basic realm=\"client\"", &ProxyVisit::listen);
-    _isKnown = true;
     const auto colon = target.rfind(':');
     const auto port = colon == target.npos ? 0 : std::strtoul(&target[colon + 1], nullptr, 10);
     if (method != "CONNECT" || port == 0 || port > 0xFFFF) return say("400 What?", &ProxyVisit::end);
-    _server->Connect(target.substr(0, colon), static_cast<std::uint16_t>(port), false, _proxy.host,
-                     _proxy.port,
+    const auto host = boost::trim_copy_if(target.substr(0, colon), boost::is_any_of("[]"));
+    _server->Connect(host, static_cast<std::uint16_t>(port), false, _rules.proxies,
                      [self = shared_from_this()](ITCPSocket::ErrorCode code) { self->onConnected(code); });
 }
 
+// In the words by which Qt knows each failure.
 void ProxyVisit::onConnected(ITCPSocket::ErrorCode code) {
     using Code = ITCPSocket::ErrorCode;
     if (code == Code::NoError) return say("200 There", &ProxyVisit::converse);
-    if (code == Code::ProxyAuthRequired)
-        return say("407 Ask the customer\r\nProxy-Authenticate: Basic realm=\"proxy\"", &ProxyVisit::end);
-    if (code == Code::ProxyTunnelFailed) return say("502 The proxy does not", &ProxyVisit::end);
-    say("504 The proxy is not there", &ProxyVisit::end);
+    if (code == Code::ProxyAuthRequired) {
+        return say("407 Ask the customer\r\nProxy-Authenticate: Basic realm=\"" + _rules.secret +
+                       _server->askingProxy() + '"',
+                   &ProxyVisit::end);
+    }
+    if (!_rules.proxies.empty()) return say("502 The proxy does not", &ProxyVisit::end);
+    say(code == Code::HostLookupFailed ? "404 Nobody knows it" : "503 Nobody there", &ProxyVisit::end);
 }
 
 void ProxyVisit::say(const std::string& status, void (ProxyVisit::*next)()) {
@@ -104,8 +105,8 @@ void ProxyVisit::pass(const Stream& from, const Stream& to, Buffer& buffer) {
                         // However long it takes: who reads slowly slows the sender down.
                         boost::asio::async_write(to->socket(), boost::asio::buffer(buffer.data(), size),
                                                  [=, &buffer](const Error& failure, std::size_t) {
-                                                     if (self->_passage && from == self->_visitor)
-                                                         self->_passage->bytes += size;
+                                                     if (from == self->_visitor)
+                                                         *self->_rules.bytesToServers += size;
                                                      failure ? self->end() : self->pass(from, to, buffer);
                                                  });
                     });

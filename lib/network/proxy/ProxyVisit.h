@@ -1,12 +1,11 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <string>
 
-#include "network/proxy/Passage.h"
-#include "network/proxy/ProxyPasswords.h"
 #include "network/socket/AsyncTCPSocket.h"
 #include "network/socket/SocketStream.h"
 
@@ -16,16 +15,21 @@ namespace network {
 // conversation with it.
 class ProxyVisit final : public std::enable_shared_from_this<ProxyVisit> {
 public:
-    ProxyVisit(const SocketServices& services, std::string authorization, ProxyAddress proxy,
-               std::shared_ptr<Passage> passage);
+    struct Rules {
+        SocketServices services;
+        // Of a visitor who may come in.
+        std::string authorization;
+        // Tells the visitor that a question is the relay's.
+        std::string secret;
+        Proxies proxies;
+        std::shared_ptr<std::atomic<std::int64_t>> bytesToServers;
+    };
+
+    explicit ProxyVisit(const Rules& rules);
 
     boost::asio::ip::tcp::socket& socket() { return _visitor->socket(); }
     // Once the socket is connected.
     void start();
-    // Ends it when it has not said who it is.
-    void dismissStranger() {
-        if (!_isKnown) end();
-    }
 
 private:
     using Stream = std::shared_ptr<SocketStream>;
@@ -40,14 +44,10 @@ private:
     void onSilence(const Stream& from);
     void end();
 
-    const SocketServices _services;
-    const std::string _authorization;
-    const ProxyAddress _proxy;
-    const std::shared_ptr<Passage> _passage;
+    const Rules _rules;
     const Stream _visitor;
     const std::shared_ptr<AsyncTCPSocket> _server;
     std::string _text;
-    bool _isKnown = false;
     Buffer _toServer;
     Buffer _toVisitor;
 };

@@ -9,27 +9,12 @@
 #include "network/proxy/ProxyTunnel.h"
 #include "network/proxy/SocketSignals.h"
 #include "network/socket/AsyncSSLContext.h"
-#include "network/socket/HostResolver.h"
 #include "network/socket/ReceiveBuffer.h"
 #include "network/socket/SocketStream.h"
 
 namespace network {
 
 using Error = SocketStream::Error;
-
-struct AsyncTCPSocket::Opening {
-    explicit Opening(Completion completion) : completion(std::move(completion)) {}
-
-    // Once.
-    void finish(ErrorCode code) {
-        if (const auto done = std::exchange(completion, nullptr)) done(code);
-    }
-    bool isOver() const { return !completion; }
-
-    Completion completion;
-    std::vector<ResolvedEndpoint> endpoints;
-    std::size_t next = 0;
-};
 
 struct AsyncTCPSocket::Receiving {
     ReceiveBuffer buffer;
@@ -71,16 +56,11 @@ AsyncTCPSocket::~AsyncTCPSocket() {
     _stream->cut();
 }
 
-void AsyncTCPSocket::Connect(const std::string& host, std::uint16_t port, bool useTLS,
+void AsyncTCPSocket::Connect(const std::string& host, std::uint16_t port, bool useTLS, const Proxies& proxies,
                              Completion completion) {
-    Connect(host, port, useTLS, {}, 0, std::move(completion));
-}
-
-void AsyncTCPSocket::Connect(const std::string& host, std::uint16_t port, bool useTLS,
-                             const std::string& proxyHost, std::uint16_t proxyPort, Completion completion) {
     _host = host;
     _port = port;
-    auto finish = [self = shared_from_this(), hasProxy = !proxyHost.empty(),
+    auto finish = [self = shared_from_this(), hasProxy = !proxies.empty(),
                    completion = std::move(completion)](ErrorCode code) {
         self->tellHindrance(code, hasProxy);
         completion(code);
@@ -89,10 +69,11 @@ void AsyncTCPSocket::Connect(const std::string& host, std::uint16_t port, bool u
         if (code != ErrorCode::NoError || !useTLS) return finish(code);
         self->secure(self->_host, finish);
     };
-    if (proxyHost.empty()) {
-        open(host, port, std::move(secureIt));
+    if (proxies.empty()) {
+        open({{host, port}},
+             [secureIt = std::move(secureIt)](ErrorCode code, std::size_t) { secureIt(code); });
     } else {
-        ProxyTunnel::open(shared_from_this(), proxyHost, proxyPort, std::move(secureIt));
+        ProxyTunnel::open(shared_from_this(), proxies, std::move(secureIt));
     }
 }
 
@@ -119,63 +100,23 @@ bool AsyncTCPSocket::isOffline() const {
     return !_services.connectivity->IsConnected();
 }
 
-void AsyncTCPSocket::open(const std::string& host, std::uint16_t port, Completion completion) {
-    if (isOffline()) return completion(ErrorCode::NoNetwork);
-    const auto opening = std::make_shared<Opening>(std::move(completion));
-    _opening = opening;
-    Error isName;
-    const auto address = boost::asio::ip::make_address(host, isName);
-    if (!isName) {
-        opening->endpoints.emplace_back(address, port);
-        return connectToNext(opening);
-    }
-    HostResolver(_services.loop->IoContext())
-        .Lookup(host, port, _limit,
-                [self = shared_from_this(), opening](const Error& error, const auto& endpoints) {
-                    if (error || endpoints.empty()) return opening->finish(ErrorCode::HostLookupFailed);
-                    if (opening->isOver()) return;
-                    self->_services.connectivity->ResetConnectivityCheck();
-                    opening->endpoints = endpoints;
-                    self->connectToNext(opening);
-                });
-}
-
-void AsyncTCPSocket::connectToNext(const std::shared_ptr<Opening>& opening) {
-    if (isOffline()) return opening->finish(ErrorCode::NoNetwork);
-    const auto endpoint = opening->endpoints[opening->next++];
-    const auto name = endpoint.address().to_string() + ':' + std::to_string(endpoint.port());
+void AsyncTCPSocket::open(std::vector<Place> places, Opened opened) {
+    if (isOffline()) return opened(ErrorCode::NoNetwork, 0);
+    _isConnected = false;
     _stream->cut();
-    _stream = std::make_shared<SocketStream>(_services.loop->IoContext(), _limit);
-    _logger.debug("Opening socket to %s", name.c_str());
-    prepare(endpoint);
-    _logger.debug("Connecting to %s", name.c_str());
-    _stream->connect(endpoint, [self = shared_from_this(), opening, name](const Error& error, std::size_t) {
-        if (opening->isOver()) return;
-        if (!error) {
-            self->_services.connectivity->ResetConnectivityCheck();
-            self->_isConnected = true;
-            return opening->finish(ErrorCode::NoError);
-        }
-        self->_logger.error("TCP connection failed when connecting to <%s>; reason: %s", name.c_str(),
-                            ErrorReason(error).c_str());
-        if (opening->next == opening->endpoints.size()) return opening->finish(ErrorCode::TcpConnectFailed);
-        self->connectToNext(opening);
-    });
-}
-
-// What can't be set is no reason not to try.
-void AsyncTCPSocket::prepare(const ResolvedEndpoint& endpoint) {
-    auto& socket = _stream->socket();
-    const auto warn = [this](const Error& error, const char* failure) {
-        if (error) _logger.warning("%s; reason: %s", failure, ErrorReason(error).c_str());
-    };
-    Error error;
-    socket.open(endpoint.protocol(), error);
-    warn(error, "Failed to open socket");
-    socket.set_option(boost::asio::ip::tcp::no_delay(true), error);
-    warn(error, "Failed to set socket option TCP_NODELAY");
-    socket.set_option(boost::asio::socket_base::keep_alive(_keepAlive), error);
-    warn(error, "Failed to set TCP socket keep-alive");
+    const auto connector =
+        std::make_shared<Connector>(_services.loop->IoContext(), _limit, _keepAlive, std::move(places),
+                                    [self = shared_from_this(), opened = std::move(opened)](
+                                        ErrorCode code, const auto& stream, std::size_t place) {
+                                        if (stream) {
+                                            self->_stream = stream;
+                                            self->_isConnected = true;
+                                            self->_services.connectivity->ResetConnectivityCheck();
+                                        }
+                                        opened(code, place);
+                                    });
+    _connector = connector;
+    connector->goOn();
 }
 
 void AsyncTCPSocket::secure(const std::string& host, Completion completion) {
@@ -210,10 +151,8 @@ void AsyncTCPSocket::Close(Completion completion) {
     _closeSignal.disconnect();
     _logger.debug("Canceling pending handlers on TCP socket.");
     _isConnected = false;
-    if (const auto opening = _opening.lock()) {
-        boost::asio::post(_services.loop->IoContext(),
-                          [opening] { opening->finish(ErrorCode::TcpConnectFailed); });
-    }
+    if (const auto connector = _connector.lock())
+        boost::asio::post(_services.loop->IoContext(), [connector] { connector->stop(); });
     _logger.debug("Shutting down TCP socket.");
     // Behind the completions of what was under way.
     _stream->close([self = shared_from_this(), completion = std::move(completion)] {

@@ -8,6 +8,7 @@
 #include <boost/signals2/connection.hpp>
 
 #include "common/logging/Logger.h"
+#include "network/socket/Connector.h"
 #include "network/socket/ITCPSocket.h"
 
 namespace network {
@@ -32,9 +33,8 @@ public:
     // ITCPSocket
     void SetTimeout(std::int64_t ms) override { _limit = std::chrono::milliseconds(ms); }
     void SetKeepAlive(bool keepAlive) override { _keepAlive = keepAlive; }
-    void Connect(const std::string& host, std::uint16_t port, bool useTLS, const std::string& proxyHost,
-                 std::uint16_t proxyPort, Completion completion) override;
-    void Connect(const std::string& host, std::uint16_t port, bool useTLS, Completion completion) override;
+    void Connect(const std::string& host, std::uint16_t port, bool useTLS, const Proxies& proxies,
+                 Completion completion) override;
     void Close(Completion completion) override;
     void Send(CBYTESubBuffer bytes, SendCompletion completion) override;
     void Send(CBYTESubBuffer bytes, bool hasPriority, SendCompletion completion) override;
@@ -47,12 +47,16 @@ public:
     // What the last connection was for.
     const std::string& host() const { return _host; }
     std::uint16_t port() const { return _port; }
+    // The latest one that wants to know who it is.
+    const std::string& askingProxy() const { return _askingProxy; }
     // Null while there is no connection. For an exchange over HTTP, which takes turns with the operations
     // here.
     std::shared_ptr<SocketStream> stream() const { return _isConnected ? _stream : nullptr; }
 
     // Steps of connecting, for the proxy's tunnel.
-    void open(const std::string& host, std::uint16_t port, Completion completion);
+    using Opened = std::function<void(ErrorCode, std::size_t place)>;
+    void open(std::vector<Place> places, Opened opened);
+    void setAskingProxy(const std::string& name) { _askingProxy = name; }
     void secure(const std::string& host, Completion completion);
 
 private:
@@ -62,15 +66,12 @@ private:
         bool hasPriority;
     };
     using Sendings = std::deque<Sending>;
-    struct Opening;
     struct Receiving;
 
     explicit AsyncTCPSocket(const SocketServices& services);
 
     bool isOffline() const;
     void tellHindrance(ErrorCode code, bool hasProxy) const;
-    void connectToNext(const std::shared_ptr<Opening>& opening);
-    void prepare(const boost::asio::ip::tcp::endpoint& endpoint);
     ErrorCode explain(const boost::system::error_code& error, const char* operation, ErrorCode code);
     void sendNext(const std::shared_ptr<Sendings>& sendings);
     void failSendings(Sendings& sendings, const boost::system::error_code& error, std::size_t written);
@@ -88,9 +89,10 @@ private:
     // A new one for each connection.
     std::shared_ptr<SocketStream> _stream;
     bool _isConnected = false;
-    // Of the connecting that is under way. That owns it, as a writing owns what is to be written: when the
-    // loop ends, nothing is left over.
-    std::weak_ptr<Opening> _opening;
+    std::string _askingProxy;
+    // While it is under way. That owns it, as a writing owns what is to be written: when the loop ends,
+    // nothing is left over.
+    std::weak_ptr<Connector> _connector;
     // The first one is under way.
     std::weak_ptr<Sendings> _sendings;
 };

@@ -1,5 +1,6 @@
 #include "network/socket/HostResolver.h"
 
+#include <boost/asio/post.hpp>
 #include <boost/asio/steady_timer.hpp>
 
 #include "network/socket/SocketStream.h"
@@ -29,6 +30,13 @@ struct Query {
 
 void HostResolver::Lookup(const std::string& host, std::uint16_t port, std::chrono::milliseconds limit,
                           Completion completion) {
+    Error isName;
+    const auto address = boost::asio::ip::make_address(host, isName);
+    if (!isName) {
+        return boost::asio::post(_loop, [=, completion = std::move(completion)] {
+            completion({}, {ResolvedEndpoint(address, port)});
+        });
+    }
     common::Logger("HostResolver").debug("Resolving address %s", host.c_str());
     const auto query = std::make_shared<Query>(_loop, [=](const Error& error, const auto& endpoints) {
         common::Logger logger("HostResolver");

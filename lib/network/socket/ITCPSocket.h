@@ -5,6 +5,7 @@
 #include <memory>
 #include <string>
 
+#include "network/proxy/Proxy.h"
 #include "text/NonInitializingBuffer.h"
 
 namespace network {
@@ -54,9 +55,9 @@ public:
     // For the connection made next.
     virtual void SetKeepAlive(bool keepAlive) = 0;
 
-    virtual void Connect(const std::string& host, std::uint16_t port, bool useTLS,
-                         const std::string& proxyHost, std::uint16_t proxyPort, Completion completion) = 0;
-    virtual void Connect(const std::string& host, std::uint16_t port, bool useTLS, Completion completion) = 0;
+    // Through the first of the proxies that lets it through. Without one, straight to the host.
+    virtual void Connect(const std::string& host, std::uint16_t port, bool useTLS, const Proxies& proxies,
+                         Completion completion) = 0;
     // The completion may be empty.
     virtual void Close(Completion completion) = 0;
 

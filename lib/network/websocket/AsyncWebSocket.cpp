@@ -46,15 +46,14 @@ void AsyncWebSocket::Open(const std::string& address, const Headers& headers,
         return completion(HTTPStatusCode::ConnectFailed, nullptr);
     }
     const bool useTLS = url.scheme == "https" || url.scheme == "wss";
-    const auto proxy = _socket->services().connectivity->FindProxy(url.ToString());
     _socket->Connect(
-        url.host, static_cast<std::uint16_t>(url.port), useTLS, proxy.host,
-        static_cast<std::uint16_t>(proxy.port),
-        [self = shared_from_this(), url, headers, proxy, completion = std::move(completion)](ErrorCode code) {
+        url.host, static_cast<std::uint16_t>(url.port), useTLS,
+        _socket->services().connectivity->FindProxy(url.ToString()),
+        [self = shared_from_this(), url, headers, completion = std::move(completion)](ErrorCode code) {
             if (code == ErrorCode::NoError) return self->upgrade(url, headers, completion);
             if (code == ErrorCode::ProxyAuthRequired) {
                 self->_logger.debug("Authentication required when connecting to web socket proxy <%s>",
-                                    proxy.ToString().c_str());
+                                    self->_socket->askingProxy().c_str());
                 return completion(HTTPStatusCode::ProxyAuthenticationRequired, nullptr);
             }
             self->_logger.error("Connection failed while negotiating web socket connection");
