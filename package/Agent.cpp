@@ -155,14 +155,10 @@ void clear(const std::string& company, const fs::path& folder) {
     common::util::removeFolder(folder);
     common::MemoryParams none;
     common::util::removeCredentialProvider(none);
-    const auto forget = [](const std::string& key, const param::Text& token) {
-        common::RegistryParams(common::util::agentKey(key),
-                               std::make_unique<common::Logger>("RegistryParams"),
-                               common::IParams::AccessLevel::ReadWrite)
-            .removeValue(token);
-    };
-    forget(company + "\\Spare", param::CompanyToken);
-    forget(company, param::DeviceToken);
+    common::RegistryParams(common::util::agentKey(company),
+                           std::make_unique<common::Logger>("RegistryParams"),
+                           common::IParams::AccessLevel::ReadWrite)
+        .removeValue(param::DeviceToken);
 }
 
 // The agent that is there works on meanwhile, and so it does when this fails.

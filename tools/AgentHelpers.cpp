@@ -195,12 +195,8 @@ void readArguments(const std::vector<std::string>& arguments, common::IParams& p
         if (arguments[i] == "--service" && i + 1 < arguments.size()) {
             fetchFrom(arguments[++i], params);
         } else if (split != std::string::npos) {
-            const auto* const parameter = param::Parameter::find(arguments[i].substr(0, split));
-            if (!parameter) {
-                std::fprintf(stderr, "There is no parameter for %s\n", arguments[i].c_str());
-                continue;
-            }
-            params.setValue(*parameter, arguments[i].substr(split + 1));
+            const auto name = arguments[i].substr(0, split);
+            params.setValue(param::Parameter{name.c_str()}, arguments[i].substr(split + 1));
         }
     }
 }

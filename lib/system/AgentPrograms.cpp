@@ -79,8 +79,13 @@ void takeSettings(const fs::path& folder) {
     if (received->keys().empty()) return;
     std::map<std::string, std::string> values{{param::InstalledAnew.name, "1"}};
     // What they no longer say is over. Texts tell who the agent is, too.
-    for (const auto* const row : param::Parameter::all())
-        if (row->isNumber() && row->isSetBy(param::Installer)) values[row->name].clear();
+    for (const param::Parameter& number : std::initializer_list<param::Parameter>{
+             param::DrawMouseCursor, param::HealthCheckPeriodSec, param::HeartbeatPeriodInMs,
+             param::HeartbeatTimeoutInMs, param::JingleLogLevel, param::LogLevel, param::MinimumFrameTime,
+             param::NoUpdate, param::Offline, param::OnlineLogPeriodInM, param::Premium,
+             param::ScreenCaptureFPS, param::UpdatePeriodInM, param::UpdatePeriodInMs,
+             param::UseDesktopDuplication, param::UseFallbackCtrlAltDel})
+        values[number.name].clear();
     for (const auto& key : received->keys()) values[key] = received->getValue(key);
     const auto add = [&](const fs::path& file) {
         if (!fs::exists(file, ignored)) return;
@@ -89,9 +94,8 @@ void takeSettings(const fs::path& folder) {
         JsonFileParams(text::toWide(file.string()), IParams::AccessLevel::ReadWrite).setValues(values);
     };
     add(folder / agentFile);
-    // The agent looks there when its own file is lost. It is no place for a secret.
-    values.erase(param::CompanyToken.name);
-    add(folder / "mandatory.json");
+    // The agent looks there when its own file is lost.
+    add(folder / mandatoryFile);
 }
 
 bool replaceFiles(const fs::path& fresh, const fs::path& folder) {

@@ -69,10 +69,12 @@ bool RemoteSession::start() {
 // What is the installation's, the session has to know of the agent that it runs in.
 void RemoteSession::copyParameters(common::JsonFileParams& file) const {
     std::map<std::string, std::string> values{{param::Premium.name, "0"}, {param::SessionFromUA.name, "1"}};
-    for (const auto* const row : param::Parameter::all()) {
-        if (row->copied == param::Always && _host.params.hasValue(*row))
-            values[row->name] = _host.params.getValue(*row);
-    }
+    for (const auto& copied : std::initializer_list<param::Parameter>{
+             param::ApplicationType, param::CompanyId, param::Encrypted, param::HostId, param::InstallationId,
+             param::IpcOverLocalSocket, param::JingleLogLevel, param::LogLevel, param::NoDel, param::Offline,
+             param::Premium, param::Salt, param::Service, param::ServiceName, param::WtsRdpMode,
+             param::WtsStartingSessionId, param::WtsStartingUsername})
+        if (_host.params.hasValue(copied)) values[copied.name] = _host.params.getValue(copied);
     // What the customer has said is kept by the kind of agent that it was said to, and that may be replaced
     // in the middle of a session.
     if (file.hasValue(param::SessionSalt))

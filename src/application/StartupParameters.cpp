@@ -10,7 +10,6 @@
 #include "common/params/CommandLineParams.h"
 #include "common/params/ComputerParams.h"
 #include "common/params/MainFile.h"
-#include "common/params/MandatoryParams.h"
 #include "common/params/Parameters.h"
 #include "common/params/RegistryParams.h"
 #include "deployment/Settings.h"
@@ -43,12 +42,15 @@ StartupParameters::StartupParameters(const std::vector<std::string>& arguments, 
 
     enterWorkFolder();
     nameProcess();
+    // Where the file is lost, the other one may be lost next.
+    std::error_code isThere;
+    std::filesystem::copy_file(mandatoryFile, fileName, isThere);
     // A launcher that a running session has started leaves the session's file to the session: each writes it
     // whole, from what it has read at its start.
     const bool isBesideSession = params->hasValue(param::regsvc) && params->hasValue(param::starterpid);
     const auto access = isBesideSession ? IParams::AccessLevel::ReadOnly : IParams::AccessLevel::ReadWrite;
     params->addLayer(openMainFile(fileName, access), File);
-    auto mandatory = std::make_unique<MandatoryParams>();
+    auto mandatory = openMandatoryFile();
     const bool isFirstStart = mandatory->keys().empty();
     if (!isFirstStart) params->addLayer(std::move(mandatory), Mandatory);
     if (isAgent(type)) params->setValue(param::SessionType, "Unattended");
@@ -115,11 +117,11 @@ void StartupParameters::keepInFile() {
     if (!params->hasValue(param::InstallationId))
         params->setValue(param::InstallationId, util::generateRandomString(10));
     if (!params->hasValue(param::Salt)) params->setValue(param::Salt, util::generateRandomString(16));
-    for (const auto* const row : param::Parameter::all()) {
-        // An agent that has lost its file has the settings from "mandatory.json", which may be lost next.
-        const bool isKept = row->copied == param::Always || (isAgent(type) && row->isSetBy(param::Installer));
-        if (isKept && params->hasValue(*row)) params->setValue(*row, params->getValue(*row));
-    }
+    for (const auto& kept : std::initializer_list<param::Parameter>{
+             param::CompanyId, param::Encrypted, param::HostId, param::InstallationId, param::LogLevel,
+             param::NoDel, param::Offline, param::Salt, param::Service, param::ServiceName,
+             param::WtsStartingSessionId, param::WtsStartingUsername})
+        if (params->hasValue(kept)) params->setValue(kept, params->getValue(kept));
 }
 
 void StartupParameters::turnIntoCustomerApplication() {
@@ -150,8 +152,10 @@ void StartupParameters::addMandatoryLayer() {
         params->setValue(param::ServiceName,
                          text::toUtf8(serviceutils::getServiceName(type, params.get(), false)));
     }
-    MandatoryParams::write(*params);
-    params->addLayer(std::make_unique<MandatoryParams>(), Mandatory);
+    // Later starts are not to end, remove or ask for anything because this one does.
+    params->exportToJsonFile(text::toWide(mandatoryFile),
+                             {param::regsvc.name, param::delsvc.name, param::starterpid.name});
+    params->addLayer(openMandatoryFile(), Mandatory);
 }
 
 void StartupParameters::nameHost() {
@@ -172,20 +176,10 @@ void StartupParameters::addRegistryLayer() {
         _logger.error("Parameter: %s is missing", "CompanyId");
         return;
     }
-    const auto open = [&](const std::string& key) {
-        return std::make_unique<RegistryParams>(key, std::make_unique<Logger>("RegistryParams"),
-                                                IParams::AccessLevel::ReadWrite);
-    };
-    params->addLayer(open(util::agentKey(companyId)), Registry);
-
-    // Who has lost its file introduces itself by it. "mandatory.json" is no place for a secret, and what
-    // stands in the agent's own key is an administrator's word, which would outlast a new file.
-    const auto spare = open(util::agentKey(companyId) + "\\Spare");
-    if (params->hasValue(param::CompanyToken)) {
-        spare->setValue(param::CompanyToken, params->getValue(param::CompanyToken));
-    } else if (spare->hasValue(param::CompanyToken)) {
-        params->setValue(param::CompanyToken, spare->getValue(param::CompanyToken));
-    }
+    params->addLayer(std::make_unique<RegistryParams>(util::agentKey(companyId),
+                                                      std::make_unique<Logger>("RegistryParams"),
+                                                      IParams::AccessLevel::ReadWrite),
+                     Registry);
 }
 
 } // namespace common

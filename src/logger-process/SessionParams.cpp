@@ -4,7 +4,6 @@
 
 #include "common/Folders.h"
 #include "common/params/MainFile.h"
-#include "common/params/MandatoryParams.h"
 #include "common/params/Parameters.h"
 #include "system/ApplicationType.h"
 #include "text/Text.h"
@@ -33,8 +32,7 @@ fs::path addSessionParams(common::Params& params) {
 }
 
 void addMandatoryParams(common::Params& params, const fs::path& sessionFile) {
-    const auto path = text::toWide(lookFor(sessionFile.parent_path() / "mandatory.json").string());
-    params.addLayer(std::make_unique<common::MandatoryParams>(path), Mandatory);
+    params.addLayer(common::openMandatoryFile(sessionFile.parent_path()), Mandatory);
 }
 
 } // namespace loggerprocess

@@ -6,7 +6,6 @@
 
 #include "common/Folders.h"
 #include "common/params/MainFile.h"
-#include "common/params/MandatoryParams.h"
 #include "common/params/Parameters.h"
 #include "system/AgentPrograms.h"
 #include "system/Cleanup.h"
@@ -248,7 +247,7 @@ bool ProcessCheckerApplication::startUi() {
 bool ProcessCheckerApplication::watch(DWORD mainProcess, int polls) {
     if (!_mainEnd.isRunning(mainProcess)) return false;
     if (isService() && !_params.hasValue(param::InstallationId) &&
-        common::MandatoryParams().hasValue(param::InstallationId)) {
+        common::openMandatoryFile()->hasValue(param::InstallationId)) {
         _logger.warning("The installation had lost its name, by which all are linked, so all start again");
         stopProcesses(true);
         return false;

@@ -12,7 +12,6 @@
 #include "common/logging/FileSink.h"
 #include "common/params/CommandLineParams.h"
 #include "common/params/MainFile.h"
-#include "common/params/MandatoryParams.h"
 #include "common/params/Parameters.h"
 #include "common/params/Params.h"
 #include "common/tasks/TaskSchedulerWin.h"
@@ -144,7 +143,7 @@ int run(const std::vector<std::string>& arguments) {
     common::enterWorkFolder(params);
     if (params.getBool(param::Service, false))
         common::util::takeSettings(common::util::getCurrentDirectory());
-    params.addLayer(std::make_unique<common::MandatoryParams>(), Mandatory);
+    params.addLayer(common::openMandatoryFile(), Mandatory);
     auto type = static_cast<ApplicationType>(params.getInt(param::ApplicationType, 0));
     const auto names = addApplicationFile(params, type);
     std::list<common::ProcessMutex> held;

@@ -141,7 +141,7 @@ void Diagnostics::setLogLevel(const Arguments& arguments) {
 void Diagnostics::useLogLevel(std::int32_t level) {
     if (!_formerLogLevel) _formerLogLevel = static_cast<std::int32_t>(_logger.level());
     common::Logger::setLevel(static_cast<common::ILogger::Level>(level));
-    _params.setHere(param::LogLevel, std::to_string(level));
+    _params.setHere(param::LogLevel.name, std::to_string(level));
     const DiagCommand command{SetLogLevel{static_cast<std::uint32_t>(level)}};
     send(ApplicationType::AttendedUi, command);
     send(ApplicationType::ProcessChecker, command);
@@ -151,20 +151,18 @@ void Diagnostics::useLogLevel(std::int32_t level) {
 void Diagnostics::getParam(const Arguments& arguments) {
     if (arguments.size() < 2) return reply("get_param invalid arguments");
     const auto& key = arguments[1];
-    const auto* const parameter = param::Parameter::find(key);
-    if (!parameter || !_params.hasValue(*parameter)) return reply("get_param no value for key");
-    reply("get_param " + key + " == " + (isSecret(key) ? common::maskedValue : _params.getValue(*parameter)));
+    const auto value = _params.getValue(key);
+    if (value.empty()) return reply("get_param no value for key");
+    reply("get_param " + key + " == " + (isSecret(key) ? common::maskedValue : value));
 }
 
 void Diagnostics::setParam(const Arguments& arguments) {
     if (arguments.size() < 3) return reply("set_param invalid arguments");
     const auto& key = arguments[1];
-    const auto* const parameter = param::Parameter::find(key);
-    if (!parameter || !parameter->isSetBy(param::Technician)) return reply("set_param not allowed for key");
-    if (!parameter->accepts(arguments[2])) return reply("set_param invalid value");
-    _params.setHere(*parameter, arguments[2]);
-    if (parameter == &param::LogLevel) useLogLevel(_params.getInt(param::LogLevel, 0));
-    reply("set_param " + key + " == " + _params.getValue(*parameter));
+    if (param::isClientsOwn(key)) return reply("set_param not allowed for key");
+    _params.setHere(key, arguments[2]);
+    if (key == param::LogLevel.name) useLogLevel(_params.getInt(param::LogLevel, 0));
+    reply("set_param " + key + " == " + (isSecret(key) ? common::maskedValue : _params.getValue(key)));
 }
 
 void Diagnostics::offerLogs() {
@@ -251,7 +249,7 @@ void Diagnostics::addMedia() {
         const auto level = toInt(text);
         if (text.size() != 1 || !level) return reply("set_jingle_loglevel, unable to parse");
         _toRemoteControl(DiagCommand{SetJingleLogLevel{static_cast<std::uint8_t>(*level)}});
-        _params.setHere(param::JingleLogLevel, text);
+        _params.setHere(param::JingleLogLevel.name, text);
         reply("set_jingle_log_level == " + text);
     };
 }

@@ -9,7 +9,6 @@
 #include "common/params/CommandLineParams.h"
 #include "common/params/ComputerParams.h"
 #include "common/params/MainFile.h"
-#include "common/params/MandatoryParams.h"
 #include "common/params/Parameters.h"
 #include "support/TestMachine.h"
 #include "text/Text.h"
@@ -61,7 +60,7 @@ public:
 
 } // namespace
 
-// Nobody reads a parameter that is not in the table.
+// Nobody reads a parameter by a name that he has made up.
 static_assert(isReadable<const param::Text&>);
 static_assert(!isReadable<const char*> && !isReadable<std::string>);
 
@@ -125,7 +124,7 @@ TEST_CASE("A layer is replaced only when that is asked for") {
     CHECK_FALSE(params.setValue(param::Title, "4"));
 }
 
-TEST_CASE("A value that its row does not allow reads as the default") {
+TEST_CASE("A text reads as the number that it begins with, and one out of its limits as the default") {
     struct Case {
         const char* text;
         std::int32_t number;
@@ -138,87 +137,47 @@ TEST_CASE("A value that its row does not allow reads as the default") {
                                                              {"61", defaultNumber, true},
                                                              {"0", defaultNumber, false},
                                                              {"-3", defaultNumber, true},
-                                                             {"99999999999999999999", defaultNumber, true}}));
+                                                             {"99999999999999999999", defaultNumber, true},
+                                                             {"true", defaultNumber, false}}));
     INFO(text);
     common::ComputerParams params;
     params.setValue(param::ScreenCaptureFPS, text);
     CHECK(params.getInt(param::ScreenCaptureFPS, defaultNumber) == number);
     params.setValue(param::NoDel, text);
     CHECK(params.getBool(param::NoDel, !flag) == flag);
-    for (const auto& wrong :
-         {std::string(), std::string("yes"), std::string("true"), '0' + std::string(1000, 'x')}) {
-        params.setValue(param::NoDel, wrong);
-        params.setValue(param::ScreenCaptureFPS, wrong);
-        CHECK(params.getBool(param::NoDel, true));
-        CHECK(params.getInt(param::ScreenCaptureFPS, defaultNumber) == defaultNumber);
-    }
-    for (const auto& wrong : {std::string("ab/cd"), std::string("a b"), std::string(65, 'a')}) {
+    CHECK(params.getBool(param::Offline, flag) == flag);
+    for (const auto& wrong : {"ab/cd", "a b"}) {
         params.setValue(param::InstallationId, wrong);
         CHECK_FALSE(params.hasValue(param::InstallationId));
     }
 }
 
-TEST_CASE("What was known at the first start is there at the next one, under its own name") {
-    const ServiceParams service({"client", "-Salt", "s", "-InstallationId", "0123", "-regsvc", "-DeviceToken",
-                                 "secret", "-Unheard", "of"});
-    std::filesystem::current_path(service.machine.folder());
-    REQUIRE(common::MandatoryParams::write(service.params));
-    CHECK(service.openFile("mandatory.json", AccessLevel::ReadOnly)->keys() ==
-          std::set<std::string>{"HostId", "InstallationId", "Salt"});
-    CHECK(common::MandatoryParams().getValue(param::InstallationId) == "0123");
-
-    // An older version wrote more, and as the command line had it.
-    std::ofstream("mandatory.json")
-        << R"({"sessionid":"7","Salt":"exact","salt":"other","registeredprocess":1,"regsvc":1,"ParentProcessId":5})";
-    const common::MandatoryParams mandatory;
-    CHECK(mandatory.getValue(param::SessionId) == "7");
-    CHECK(mandatory.getValue(param::Salt) == "exact");
-    CHECK(mandatory.keys() == std::set<std::string>{"Salt", "SessionId"});
-}
-
-TEST_CASE("Of a file that the client has not written, only what its writer may set is seen") {
+TEST_CASE("A file of outsiders is read, kept and written whole, but for what only the client says") {
     const TestMachine machine;
     std::filesystem::current_path(machine.folder());
-    constexpr auto content = R"("SessionId":"4711","CompanyId":"../1001","CompanyToken":"token","NoDel":1,
-        "InstallationId":"ab","msiinstanceguid":"{1}","Unheard":"of","UiTheme":[{"type":"color"}]})";
-    const auto keysOf = [](const char* name) {
+    constexpr auto content = R"("SessionId":"4711","regsvc":1,"NoDel":1,"MonitoringUrl":"https://there",
+        "MonitoringApiKey":"key","HostName":"pc","InstallationId":"ab","Unheard":"of","UiTheme":[{"type":"color"}],
+        "SessionFromUA":1,"SessionEnded":1,"WtsStartingUsername":"Eve","msiinstanceguid":"{1}","starterpid":1})";
+    const std::set<std::string> open{"HostName",      "InstallationId", "MonitoringApiKey",
+                                     "MonitoringUrl", "NoDel",          "SessionId",
+                                     "UiTheme",       "Unheard",        "regsvc"};
+    const auto keys = [](const char* name) {
         return common::openMainFile(name, AccessLevel::ReadOnly)->keys();
     };
-    const std::set<std::string> ofServers{"SessionId", "UiTheme"}, ofInstaller{"CompanyToken"};
-    for (const auto* const salt : {"", R"("Salt":"theirs",)"}) {
-        for (const auto* const name : {common::sessionFile, common::agentFile})
+    std::ofstream(common::mandatoryFile) << R"({"Salt":"own"})";
+    for (const auto* const name : {common::sessionFile, common::agentFile}) {
+        for (const auto* const salt : {"", R"("Salt":"theirs",)"}) {
             std::ofstream(name) << '{' << salt << content;
-        for (const bool isFirstStart : {true, false}) {
-            if (!isFirstStart) std::ofstream("mandatory.json") << R"({"Salt":"own"})";
-            CHECK(keysOf(common::sessionFile) == ofServers);
-            CHECK(keysOf(common::agentFile) == ofInstaller);
+            CHECK(keys(name) == open);
         }
-        std::filesystem::remove("mandatory.json");
+        // It does not become the client's own by what the client adds.
+        REQUIRE(common::openMainFile(name, AccessLevel::ReadWrite)->setValue(param::Salt, "own"));
+        auto written = open;
+        written.insert("Salt");
+        CHECK(keys(name) == written);
+        std::ofstream(name) << R"({"Salt":"own",)" << content;
+        CHECK(common::openMainFile(name, AccessLevel::ReadOnly)->getBool(param::SessionEnded, false));
     }
-
-    // Nor does it become the client's own by what the client adds.
-    std::ofstream("mandatory.json") << R"({"Salt":"own"})";
-    REQUIRE(common::openMainFile(common::sessionFile, AccessLevel::ReadWrite)->setValue(param::Salt, "own"));
-    CHECK(keysOf(common::sessionFile) == std::set<std::string>{"Salt", "SessionId", "UiTheme"});
-    std::ofstream(common::sessionFile) << R"({"Salt":"own",)" << content;
-    CHECK(common::openMainFile(common::sessionFile, AccessLevel::ReadOnly)->getBool(param::NoDel, false));
-}
-
-TEST_CASE("A file full of keys that nobody knows is read in a moment, and none of them is written again") {
-    const TestMachine machine;
-    std::filesystem::current_path(machine.folder());
-    {
-        std::ofstream file(common::sessionFile);
-        file << R"({"SessionId":"first")";
-        for (int i = 0; i < 300'000; ++i) file << R"(,"SessionId":1,")" << i << R"(":1)";
-        file << '}';
-    }
-    const auto start = std::chrono::steady_clock::now();
-    const auto params = common::openMainFile(common::sessionFile, AccessLevel::ReadWrite);
-    CHECK(std::chrono::steady_clock::now() - start < std::chrono::seconds(20));
-    CHECK(params->getValue(param::SessionId) == "first");
-    REQUIRE(params->setValue(param::LastEventId, "1"));
-    CHECK(std::filesystem::file_size(common::sessionFile) < 100);
 }
 
 TEST_CASE("A dump names the layers from the top, and a log sees no value") {
@@ -235,10 +194,6 @@ TEST_CASE("A dump names the layers from the top, and a log sees no value") {
           "Param layer Id: 4\ntoken: s3cret\nwith a second line\nParam layer Id: 2\n"
           "Param layer Id: 1\nHostId: h1\nParam layer Id: 0\n");
     common::Logger("Test").info("Params: %s", params.maskedDump().c_str());
-    CHECK_FALSE(params.setValue(param::LogLevel, "s3cret"));
-    Params other;
-    other.addLayer(CommandLineParams::create({"", "-LogLevel", "s3cret"}), 1);
-    for (int i = 0; i < 3; ++i) CHECK(other.getInt(param::LogLevel, 3) == 3);
     common::Logger::shutdown();
 
     CHECK_THAT(sink->messages, Catch::Contains("Value added successfully: PinCode, ***"));
@@ -246,7 +201,4 @@ TEST_CASE("A dump names the layers from the top, and a log sees no value") {
     CHECK_THAT(sink->messages, Catch::Contains("could not set value: PinCode: ***"));
     CHECK_THAT(sink->messages, Catch::Contains("Param layer Id: 4\ntoken: ***\nParam layer Id: 2\n"));
     CHECK_THAT(sink->messages, !Catch::Contains("s3cret") && !Catch::Contains("second line"));
-    const std::string refusal = "The value of LogLevel";
-    const auto told = sink->messages.find(refusal);
-    CHECK((told != std::string::npos && sink->messages.find(refusal, told + 1) == std::string::npos));
 }

@@ -38,7 +38,6 @@ TEST_CASE("The agent's registry key holds texts") {
     REQUIRE(params->setValue("DeviceName", "äöü €"));
     REQUIRE(params->setValue("CompanyToken", longText));
     REQUIRE(params->setValue("GroupId", ""));
-    REQUIRE(params->setValue("InstallationId", "not an administrator's"));
 
     // What other programs keep there in other types is none of our business.
     common::util::RegKey key;
@@ -49,13 +48,11 @@ TEST_CASE("The agent's registry key holds texts") {
                            sizeof number) == ERROR_SUCCESS);
 
     const auto reopened = openRegistry(AccessLevel::ReadOnly);
-    CHECK(reopened->keys() ==
-          std::set<std::string>{"CompanyToken", "DeviceName", "GroupId", "InstallationId"});
+    CHECK(reopened->keys() == std::set<std::string>{"CompanyToken", "DeviceName", "GroupId"});
     CHECK(reopened->getValue("DeviceName") == "äöü €");
     CHECK(reopened->getValue("CompanyToken") == longText);
     CHECK(reopened->hasValue("GroupId"));
     CHECK_FALSE(reopened->hasValue("Number"));
-    CHECK_FALSE(reopened->hasValue("InstallationId"));
     CHECK_FALSE(reopened->setValue("DeviceName", "x"));
     CHECK_FALSE(reopened->removeValue("DeviceName"));
 
@@ -66,16 +63,16 @@ TEST_CASE("The agent's registry key holds texts") {
 TEST_CASE("Nobody opens an agent's registry key while it is new, to read there later") {
     const TestMachine machine;
     const auto anna = platform::putAccount(L"Anna", false).sid;
-    const std::string spare = std::string(agentKey) + "\\Spare";
+    const std::string below = std::string(agentKey) + "\\Updates";
     {
         const ActAs agent(platform::systemIdentity());
         // The agent's own key comes with it.
         REQUIRE(
-            RegistryParams(spare, std::make_unique<common::Logger>("RegistryParams"), AccessLevel::ReadWrite)
+            RegistryParams(below, std::make_unique<common::Logger>("RegistryParams"), AccessLevel::ReadWrite)
                 .setValue("CompanyToken", "secret"));
     }
     const ActAs user({anna, 2, false});
-    for (const auto& path : {std::string(agentKey), spare}) {
+    for (const auto& path : {std::string(agentKey), below}) {
         common::util::RegKey key;
         CHECK(RegOpenKeyExW(HKEY_LOCAL_MACHINE, text::toWide(path).c_str(), 0, KEY_QUERY_VALUE,
                             key.receive()) == ERROR_ACCESS_DENIED);

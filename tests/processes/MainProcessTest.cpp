@@ -72,8 +72,7 @@ TEST_CASE("the first start writes what later ones keep") {
     CHECK(parameterIn(client.folder() / "mandatory.json", "InstallationId") == "given");
     CHECK(parameterIn(client.folder() / "mandatory.json", "ApplicationType") == "4");
     CHECK(parameterIn(client.folder() / "mandatory.json", "starterpid").empty());
-    CHECK(parameterIn(client.folder() / "mandatory.json", "CompanyToken").empty());
-    CHECK_FALSE(parameterIn(client.folder() / "unattended.json", "CompanyToken").empty());
+    CHECK_FALSE(parameterIn(client.folder() / "mandatory.json", "CompanyToken").empty());
     CHECK(parameterIn(client.folder() / "unattended.json", "SessionType") == "Unattended");
     const auto salt = parameterIn(client.folder() / "unattended.json", "Salt");
     CHECK(salt.size() == 16);

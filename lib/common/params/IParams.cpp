@@ -1,39 +1,49 @@
 #include "common/params/IParams.h"
 
-#include <mutex>
+#include <algorithm>
+#include <cctype>
+#include <cstdlib>
+#include <map>
 
-#include "common/logging/Logger.h"
+#include "common/params/JsonFileParams.h"
 
 namespace common {
 namespace {
 
-// Once for each: some are read all the time.
-void reportRefusal(const param::Parameter& parameter) {
-    static std::mutex mutex;
-    static std::set<const param::Parameter*> reported;
-    {
-        const std::lock_guard guard(mutex);
-        if (!reported.insert(&parameter).second) return;
-    }
-    Logger("Params").warning("The value of %s is none that it can have", parameter.name);
+bool isPlain(unsigned char character) {
+    return character < 0x80 && (std::isalnum(character) || character == '-' || character == '_');
+}
+
+// As a stream reads it: the one that a text begins with, or the nearest that fits.
+std::int32_t toNumber(const std::string& text) {
+    return static_cast<std::int32_t>(
+        std::clamp<long>(std::strtol(text.c_str(), nullptr, 10), param::smallest, param::largest));
 }
 
 } // namespace
 
 std::string IParams::getValue(const param::Parameter& parameter, const std::string& defaultValue) const {
     auto value = getValue(std::string(parameter.name), defaultValue);
-    if (value.empty() || value == defaultValue || parameter.accepts(value)) return value;
-    reportRefusal(parameter);
-    return defaultValue;
+    const bool isRefused = parameter.isPlain && !std::all_of(value.begin(), value.end(), isPlain);
+    return isRefused ? defaultValue : value;
 }
 
 bool IParams::getBool(const param::Flag& parameter, bool defaultValue) const {
     const auto value = getValue(parameter);
-    return value.empty() ? defaultValue : param::Parameter::numberIn(value) != 0;
+    return value.empty() ? defaultValue : toNumber(value) != 0;
 }
 
 std::int32_t IParams::getInt(const param::Number& parameter, std::int32_t defaultValue) const {
-    return param::Parameter::numberIn(getValue(parameter)).value_or(defaultValue);
+    const auto value = getValue(parameter);
+    const auto number = toNumber(value);
+    return value.empty() || number < parameter.least || number > parameter.most ? defaultValue : number;
+}
+
+bool IParams::exportToJsonFile(const std::wstring& path, const std::set<std::string>& excluded) const {
+    std::map<std::string, std::string> values;
+    for (const auto& key : keys())
+        if (excluded.count(key) == 0) values[key] = getValue(key);
+    return JsonFileParams(path, AccessLevel::ReadWrite).setValues(values);
 }
 
 std::string IParams::dump() const {

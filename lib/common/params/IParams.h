@@ -4,12 +4,12 @@
 #include <set>
 #include <string>
 
-#include "common/params/Parameter.h"
+#include "common/params/Parameters.h"
 
 namespace common {
 
-// Configuration. Whoever reads it names a row of the table of parameters, and gets his own default where
-// there is no value that the row allows.
+// Configuration, as text under names. Nobody but those who put layers together reads or writes a name that
+// does not stand in Parameters.h.
 class IParams {
 public:
     enum class AccessLevel : int { ReadOnly, RemoveOnly, ReadWrite };
@@ -26,6 +26,8 @@ public:
     }
     bool setBool(const param::Flag& parameter, bool value) { return setValue(parameter, value ? "1" : "0"); }
     bool removeValue(const param::Parameter& parameter) { return removeValue(std::string(parameter.name)); }
+    // Writes all that is known but for the excluded keys into a JSON file.
+    bool exportToJsonFile(const std::wstring& path, const std::set<std::string>& excluded) const;
 
     // Hold several calls together. Only a stack of layers has a lock.
     virtual void lock() {}
@@ -40,8 +42,7 @@ public:
     virtual std::string maskedDump() const;
 
 protected:
-    // What a layer is made of: UTF-8 text under any key. Only those who put layers together may ask for one
-    // that has no row.
+    // What a layer is made of: UTF-8 text under any key.
     virtual std::string getValue(const std::string& key, const std::string& defaultValue = {}) const = 0;
     virtual bool setValue(const std::string& key, const std::string& value, bool persist = false) = 0;
     virtual bool hasValue(const std::string& key) const = 0;

@@ -138,16 +138,10 @@ bool JsonFileParams::setValues(const std::map<std::string, std::string>& values)
     return _isSaved || save();
 }
 
-void JsonFileParams::keepOnly(const std::function<bool(const std::string& key)>& isKept) {
-    for (auto it = _texts.begin(); it != _texts.end();)
-        it = isKept(it->first) ? std::next(it) : _texts.erase(it);
-    // A file may name a key more than once, or a million of them, which takes hours to erase one by one.
-    Document::ValueType kept(rapidjson::kObjectType);
-    for (auto& member : _document.GetObject()) {
-        if (_texts.count(toText(member.name)) != 0 && !kept.HasMember(member.name))
-            kept.AddMember(member.name, member.value, _document.GetAllocator());
+void JsonFileParams::forget(const std::string& key) {
+    _texts.erase(key);
+    while (_document.EraseMember(key)) {
     }
-    static_cast<Document::ValueType&>(_document) = std::move(kept);
 }
 
 bool JsonFileParams::store(const std::string& key, const std::string& value) {
@@ -176,9 +170,8 @@ bool JsonFileParams::removeValue(const std::string& key) {
         BOOST_ASSERT_MSG(false, "JsonParams value can't be removed in read-only mode");
         return false;
     }
-    if (_texts.erase(key) == 0) return false;
-    while (_document.EraseMember(key)) {
-    }
+    if (!hasValue(key)) return false;
+    forget(key);
     return save();
 }
 

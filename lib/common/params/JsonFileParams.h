@@ -2,7 +2,6 @@
 
 #include <rapidjson/document.h>
 
-#include <functional>
 #include <map>
 #include <unordered_map>
 
@@ -33,8 +32,8 @@ public:
 
     // Sets all of them and writes the file once.
     bool setValues(const std::map<std::string, std::string>& values);
-    // Forgets all else. The file is as it was until something is set.
-    void keepOnly(const std::function<bool(const std::string& key)>& isKept);
+    // The file is as it was until something is set.
+    void forget(const std::string& key);
 
 private:
     // Frees what is replaced: values change for as long as the client runs.

@@ -1,7 +1,6 @@
 #include "common/params/MainFile.h"
 
 #include "common/Folders.h"
-#include "common/params/MandatoryParams.h"
 #include "common/params/Parameters.h"
 #include "text/Text.h"
 
@@ -10,16 +9,16 @@ namespace common {
 std::unique_ptr<JsonFileParams> openMainFile(const std::filesystem::path& path,
                                              IParams::AccessLevel accessLevel) {
     auto file = std::make_unique<JsonFileParams>(text::toWide(path.string()), accessLevel);
-    const MandatoryParams mandatory(text::toWide((path.parent_path() / "mandatory.json").string()));
-    const auto salt = mandatory.getValue(param::Salt);
+    const auto salt = openMandatoryFile(path.parent_path())->getValue(param::Salt);
     if (!salt.empty() && file->getValue(param::Salt) == salt) return file;
-
-    const auto writer = path.filename() == agentFile ? param::Installer : param::Servers;
-    file->keepOnly([&](const std::string& key) {
-        const auto* const row = param::Parameter::find(key);
-        return row && row->isSetBy(writer) && row->accepts(file->getValue(key));
-    });
+    for (const auto& key : file->keys())
+        if (param::isClientsOwn(key)) file->forget(key);
     return file;
+}
+
+std::unique_ptr<JsonFileParams> openMandatoryFile(const std::filesystem::path& folder) {
+    return std::make_unique<JsonFileParams>(text::toWide((folder / mandatoryFile).string()),
+                                            IParams::AccessLevel::ReadOnly);
 }
 
 void enterWorkFolder(const IParams& params) {

@@ -45,12 +45,6 @@ std::string Params::getValue(const std::string& key, const std::string& defaultV
 }
 
 bool Params::setValue(const std::string& key, const std::string& value, bool persist) {
-    // It would never be read.
-    const auto* const row = param::Parameter::find(key);
-    if (!row || (!value.empty() && !row->accepts(value))) {
-        _logger.warning("The new value of %s is none that it can have", key.c_str());
-        return false;
-    }
     const std::lock_guard guard(_mutex);
     bool accepted = false;
     bool foundRegistry = false;

@@ -2,9 +2,9 @@
 
 namespace common {
 
-void ProcessParams::setHere(const param::Parameter& parameter, const std::string& value) {
+void ProcessParams::setHere(const std::string& key, const std::string& value) {
     const std::lock_guard guard(_mutex);
-    _values[parameter.name] = value;
+    _values[key] = value;
 }
 
 std::string ProcessParams::getValue(const std::string& key, const std::string& defaultValue) const {

@@ -17,7 +17,7 @@ public:
     // They must outlive the object.
     explicit ProcessParams(IParams& params) : _params(params) {}
 
-    void setHere(const param::Parameter& parameter, const std::string& value);
+    void setHere(const std::string& key, const std::string& value);
 
     using IParams::getValue;
     using IParams::hasValue;
@@ -28,8 +28,9 @@ public:
     AccessLevel accessLevel() const override { return AccessLevel::ReadWrite; }
     std::set<std::string> keys() const override;
 
-private:
     std::string getValue(const std::string& key, const std::string& defaultValue = {}) const override;
+
+private:
     bool setValue(const std::string& key, const std::string& value, bool persist = false) override {
         return _params.setValue(key, value, persist);
     }

@@ -15,8 +15,6 @@ constexpr REGSAM toQuery = KEY_QUERY_VALUE | KEY_WOW64_64KEY;
 constexpr REGSAM toSet = KEY_SET_VALUE | KEY_WOW64_64KEY;
 
 std::optional<std::string> readText(const std::wstring& keyPath, const std::string& name) {
-    const auto* const row = param::Parameter::find(name);
-    if (!row || !row->isSetBy(param::Administrator)) return {};
     util::RegKey key;
     if (RegOpenKeyExW(HKEY_LOCAL_MACHINE, keyPath.c_str(), 0, toQuery, key.receive()) != ERROR_SUCCESS)
         return {};

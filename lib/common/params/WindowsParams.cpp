@@ -2,7 +2,6 @@
 
 #include "common/AtomicFile.h"
 #include "common/params/MainFile.h"
-#include "common/params/MandatoryParams.h"
 #include "common/params/Parameters.h"
 #include "common/params/Params.h"
 #include "text/Text.h"
@@ -30,7 +29,7 @@ std::map<std::string, std::string> read(const std::string& mainFile) {
     params.addLayer(openMainFile(mainFile, IParams::AccessLevel::ReadOnly), File);
     // What was known at a session's first start rules there, and counts least for an agent.
     const bool isAgent = mainFile == agentFile;
-    params.addLayer(std::make_unique<MandatoryParams>(), isAgent ? 0 : Mandatory);
+    params.addLayer(openMandatoryFile(), isAgent ? 0 : Mandatory);
     std::map<std::string, std::string> values;
     for (const auto* const parameter : told) {
         if (params.hasValue(*parameter)) values[parameter->name] = params.getValue(*parameter);

@@ -1,0 +1,40 @@
+#include "common/params/Parameters.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace param {
+namespace {
+
+const Parameter* const own[] = {&AgentScreenShareStarted,
+                                &ApplicationType,
+                                &CredentialProviderInstalled,
+                                &Encrypted,
+                                &HasAsked,
+                                &HostId,
+                                &ParentProcessId,
+                                &PasswordGuesses,
+                                &Rebooted,
+                                &RegisteredProcess,
+                                &Salt,
+                                &Service,
+                                &ServiceName,
+                                &SessionEnded,
+                                &SessionFromUA,
+                                &SessionSalt,
+                                &StartedBy,
+                                &WorkFolder,
+                                &WtsRdpMode,
+                                &WtsStartingSessionId,
+                                &WtsStartingUsername,
+                                &delsvc,
+                                &msiinstanceguid,
+                                &starterpid};
+
+} // namespace
+
+bool isClientsOwn(std::string_view name) {
+    return std::any_of(std::begin(own), std::end(own), [&](const auto* row) { return name == row->name; });
+}
+
+} // namespace param
