@@ -257,9 +257,6 @@ State ConnectionController::onLinkLost(DisconnectReason reason) {
     // The owner has been told already, and acts.
     if (reason == DisconnectReason::ProxyAuthenticationNeeded) return State::Disconnected;
 
-    // Who gets a network again wants to be back soon. A secondary address that leads nowhere is given up some
-    // day.
-    if (_secondaryUrl.empty() && !_connection->hasReachedServers()) resetBackoff();
     const bool afterBackoff = reason == DisconnectReason::ReconnectAfterBackoff;
     const bool willReconnect = afterBackoff || reason == DisconnectReason::ReconnectNow;
     const auto delay = afterBackoff ? nextBackoffSeconds() : 0;

@@ -54,8 +54,6 @@ public:
 
     virtual void connect(const std::string& url) = 0;
     virtual void disconnect() = 0;
-    // Whether the last attempt may have come as far as the servers. One that has not cost them nothing.
-    virtual bool hasReachedServers() const { return true; }
     // Whether somebody answered it with a no.
     virtual bool wasRefused() const { return false; }
     virtual void setDisconnectReason(DisconnectReason reason) = 0;

@@ -99,13 +99,6 @@ void WebSocketConnection::disconnect() {
     _socket->close();
 }
 
-bool WebSocketConnection::hasReachedServers() const {
-    using network::Hindrance;
-    static constexpr Hindrance before[] = {Hindrance::Network, Hindrance::Proxy, Hindrance::ProxyPassword,
-                                           Hindrance::SignInPage, Hindrance::Certificate};
-    return std::find(std::begin(before), std::end(before), _way->GetHindrance()) == std::end(before);
-}
-
 bool WebSocketConnection::wasRefused() const {
     return _way->GetHindrance() == network::Hindrance::Blocked;
 }

@@ -34,7 +34,6 @@ public:
 
     void connect(const std::string& url) override;
     void disconnect() override;
-    bool hasReachedServers() const override;
     bool wasRefused() const override;
     void setDisconnectReason(DisconnectReason reason) override { _disconnectReason = reason; }
 

@@ -43,7 +43,7 @@ std::string withForwardSlashes(const std::filesystem::path& path) {
 constexpr std::int64_t longestTimeUnwatchedMs = 20'000, longestTimeUnwatchedOfUserMs = 5000;
 constexpr std::int64_t longestFarewellMs = 20'000;
 constexpr auto longestReading = std::chrono::seconds(30);
-constexpr std::int64_t statusCheckMs = 200, nextClientMs = 500;
+constexpr std::int64_t statusCheckMs = 200, longestWithoutSessionMs = 600'000;
 
 // Whether the customer has to read of any.
 bool tellLostFiles(ChatLog& chat) {
@@ -252,12 +252,8 @@ void ServiceApplication::onNoSession() {
         return _session.stopSession(common::AttendedStopReasonType::InitFailed);
     _platform.getProxyAuthenticator()->connectivity()->SetHindrance(network::Hindrance::SupportKey);
     _session.notify(&ISessionControllerClient::onSessionControllerConnecting, false);
-    _taskQueue->push(
-        [this, others = findOthers()](bool& runAgain, std::uint32_t) {
-            runAgain = !hasAnotherCome(others);
-            if (!runAgain) _session.stopSession(common::AttendedStopReasonType::CustomerClose);
-        },
-        nextClientMs);
+    _taskQueue->push([this] { _session.stopSession(common::AttendedStopReasonType::CustomerClose); },
+                     longestWithoutSessionMs);
 }
 
 // Called on the Qt thread.

@@ -104,11 +104,10 @@ TEST_CASE("The link to the backend comes back from everything but its end") {
     CHECK(backend.next() == "ended");
 }
 
-TEST_CASE("Servers that are in trouble are given time, and who has no way to them tries again soon") {
+TEST_CASE("The pauses between attempts grow, whatever is in the way") {
     Backend backend;
-    const bool isThereWay = GENERATE(true, false);
-    INFO(isThereWay);
     backend.service.tell("refuse");
+    const bool isThereWay = GENERATE(true, false);
     backend.controller->start(isThereWay ? backend.service.url() : "https://nowhere.test");
     for (int attempt = 0; attempt < 5; ++attempt) {
         REQUIRE(backend.next() == "lost");
@@ -116,7 +115,7 @@ TEST_CASE("Servers that are in trouble are given time, and who has no way to the
     }
     REQUIRE(backend.next() == "lost");
     backend.queue->settle();
-    CHECK((backend.queue->nextDelay() > 10'000) == isThereWay);
+    CHECK(backend.queue->nextDelay() > 10'000);
 }
 
 TEST_CASE("The link is behind until the backend has a long message, and not for a short one") {

@@ -19,7 +19,6 @@ public:
         Reason reason = Reason::ReconnectAfterBackoff;
         std::vector<Completion> sends;
         bool initialized = true;
-        bool hasReachedServers = true;
         bool destroyed = false;
         common::IConnectionDelegate* delegate = nullptr;
 
@@ -41,7 +40,6 @@ public:
     void setProxyCredentials(const std::string&, const std::wstring&, const std::wstring&) override {}
     void connect(const std::string& url) override { _record.urls.push_back(url); }
     void disconnect() override { ++_record.disconnects; }
-    bool hasReachedServers() const override { return _record.hasReachedServers; }
     void setDisconnectReason(Reason reason) override { _record.reason = reason; }
     void sendMessage(const Bytes&, Completion completion) override {
         _record.sends.push_back(std::move(completion));
@@ -115,20 +113,6 @@ TEST_CASE("a lost link is started again, later with every failure") {
     CHECK(link.queue->nextDelay() <= 10'000);
 }
 
-TEST_CASE("Who has no network is back soon after it, however long that takes") {
-    Link link;
-    link.connect();
-    link.connection.hasReachedServers = false;
-    for (int attempt = 0; attempt < 20; ++attempt) {
-        link.connection.lose();
-        link.queue->settle();
-        const auto delay = link.queue->nextDelay();
-        CHECK(delay >= 5000);
-        CHECK(delay <= 10'000);
-        link.queue->advance(delay);
-    }
-}
-
 // Who wants a customer to be back sooner has the agents in the same hand.
 TEST_CASE(
     "A thousand agents that lose their servers together leave them time, and don't come back together") {
@@ -171,8 +155,6 @@ TEST_CASE("a link that is restarted while it waits has one next start") {
 TEST_CASE("after five failures at the longest delay the secondary address gives way to the fallback") {
     Link link;
     link.connect();
-    // It may have no servers at all.
-    link.connection.hasReachedServers = GENERATE(true, false);
     link.controller->setSecondaryAndFallbackUrls("wss://secondary", "wss://fallback");
     link.controller->restart();
     link.queue->settle();

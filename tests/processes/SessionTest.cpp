@@ -310,7 +310,7 @@ TEST_CASE("However often a customer starts the client, it is there once") {
 }
 
 TEST_CASE(
-    "A client that can't begin says so, and removes itself once the customer closes it or starts another") {
+    "A client that can't begin says so, asks no further, and removes itself once the customer closes it") {
     // The first one does not know the PIN.
     const std::string address = GENERATE(as<std::string>(), "own", "", "https://elsewhere.example");
     const auto mode = GENERATE(as<Installation::Arguments>(), Installation::Arguments{},
@@ -324,17 +324,12 @@ TEST_CASE(
         << R"({"PinCode":"000000","WebsiteUrl":")" << website << R"("})";
     REQUIRE(client.waitForExit(client.start(service, mode)) == 0u);
     REQUIRE(customer::sees("system SupportKeyUnknown"));
-    CHECK(contains(backend.output(), "InitPrivateSession") == (address == "own"));
-    // With a new key, perhaps.
-    if (address.empty()) {
-        const auto next = client.folder().parent_path() / "next";
-        std::filesystem::copy(client.folder(), next);
-        for (const auto* const name : {"mandatory.json", "pc.json"}) std::filesystem::remove(next / name);
-        std::ofstream(next / "params.json") << '{' << Installation::session << '}';
-        client.start("../next/VeyradeskService.exe", mode);
-        CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); }));
-        return;
-    }
+    // Longer than a try, or a new start, would be away.
+    std::this_thread::sleep_for(std::chrono::seconds(7));
+    const auto said = backend.output();
+    const auto first = said.find("InitPrivateSession");
+    CHECK((first != said.npos) == (address == "own"));
+    CHECK((first == said.npos || said.find("InitPrivateSession", first + 1) == said.npos));
     customer::play("close");
     CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); }));
     CHECK(Installation::waitFor([&] {
