@@ -1,7 +1,5 @@
 #include "consent/CustomersWord.h"
 
-#include <algorithm>
-
 #include "common/OwnFile.h"
 #include "common/SlowQuestions.h"
 #include "common/logging/Logger.h"
@@ -13,15 +11,11 @@ constexpr std::chrono::milliseconds patience(500);
 
 } // namespace
 
-CustomersWord CustomersWord::in(const std::filesystem::path& installation) {
-    return CustomersWord(common::util::usersFoldersIn(installation).ofWindows);
-}
-
 void CustomersWord::forgetAll() {
     static common::SlowQuestions<bool> questions;
     for (const auto& folders : common::util::findUsersFolders(common::util::getModuleDirectory())) {
         const auto forget = [word = CustomersWord(folders.ofWindows)] {
-            for (const auto no : allNoes) word.takeBack(no);
+            for (const auto no : {No::Refused, No::Ended}) word.takeBack(no);
             return true;
         };
         questions.get(folders.ofWindows.wstring(), false, forget, patience);
@@ -29,15 +23,14 @@ void CustomersWord::forgetAll() {
 }
 
 std::filesystem::path CustomersWord::fileOf(No no) const {
-    static constexpr const char* names[] = {"customer-refused", "customer-ended"};
-    return _folder / names[static_cast<int>(no)];
+    return _folder / (no == No::Refused ? "customer-refused" : "customer-ended");
 }
 
 void CustomersWord::add(No no) const {
-    std::error_code failed;
     common::appendToOwnFile(fileOf(no), {});
-    last_write_time(fileOf(no), std::filesystem::file_time_type::clock::now(), failed);
-    if (failed) common::Logger("CustomersWord").error("%s can't be written", fileOf(no).c_str());
+    std::error_code missing;
+    if (!exists(fileOf(no), missing))
+        common::Logger("CustomersWord").error("%s can't be written", fileOf(no).c_str());
 }
 
 void CustomersWord::takeBack(No no) const {
@@ -45,19 +38,14 @@ void CustomersWord::takeBack(No no) const {
     std::filesystem::remove(fileOf(no), missing);
 }
 
-CustomersWord::Times CustomersWord::said() const {
-    // Whoever asks while another thread does would have no answer.
-    static thread_local common::SlowQuestions<Times> questions;
-    const auto look = [word = *this] {
-        Times times;
-        std::transform(allNoes.begin(), allNoes.end(), times.begin(), [&](No no) {
-            std::error_code missing;
-            const auto time = last_write_time(word.fileOf(no), missing);
-            return missing ? std::nullopt : std::optional(time);
-        });
-        return times;
+bool CustomersWord::stands(No no) const {
+    // One for each thread: the same question at the same time would have no answer.
+    static thread_local common::SlowQuestions<bool> questions;
+    const auto look = [file = fileOf(no)] {
+        std::error_code unknown;
+        return exists(file, unknown);
     };
-    return questions.get(_folder.wstring(), {}, look, patience);
+    return questions.get(fileOf(no).wstring(), false, look, patience);
 }
 
 } // namespace consent

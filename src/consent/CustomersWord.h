@@ -1,8 +1,6 @@
 #pragma once
 
-#include <array>
 #include <filesystem>
-#include <optional>
 #include <utility>
 
 #include "common/Folders.h"
@@ -13,30 +11,27 @@ namespace consent {
 // What the customer says against the technician: that nobody may help, by "Not now" or "Pause Sharing", or
 // that the session is over. It counts from that moment on, whatever crashes then.
 enum class No { Refused, Ended };
-inline constexpr std::array allNoes{No::Refused, No::Ended};
 
 // Each no is a file in the folder of a user's windows, which write it before they tell anybody, and take it
 // back with the yes that follows. The main process only looks there.
 class CustomersWord {
 public:
-    // When each was said that stands.
-    using Times = std::array<std::optional<std::filesystem::file_time_type>, allNoes.size()>;
-
     explicit CustomersWord(std::filesystem::path folder = common::util::getUsersFolder())
         : _folder(std::move(folder)) {}
-    // Of who sits there now, for the main process.
-    static CustomersWord in(const std::filesystem::path& installation);
-    static CustomersWord ofWhoIsThere() { return in(common::util::getModuleDirectory()); }
-    // What was said to a former session, whoever did.
+    // Of the user at the computer, for the main process.
+    static CustomersWord in(const std::filesystem::path& installation) {
+        return CustomersWord(common::util::usersFoldersIn(installation).ofWindows);
+    }
+    static CustomersWord ofUser() { return in(common::util::getModuleDirectory()); }
+    // What all users have said to a former session.
     static void forgetAll();
 
-    void add(No no) const;
-    void takeBack(No no) const;
     // Whether a technician may help. The latest answer counts.
     void answer(bool isYes) const { isYes ? takeBack(No::Refused) : add(No::Refused); }
-    bool stands(No no) const { return said()[static_cast<std::size_t>(no)].has_value(); }
-    // Whose folder it is can keep it from answering: then nothing is said.
-    Times said() const;
+    void add(No no) const;
+    void takeBack(No no) const;
+    // The user can keep the folder from answering. Then nothing is said.
+    bool stands(No no) const;
 
 private:
     std::filesystem::path fileOf(No no) const;

@@ -10,10 +10,6 @@ namespace {
 
 constexpr char wordKey[] = "CustomersWord", askerKey[] = "Asker", hasRefusedKey[] = "HasRefused";
 
-constexpr Obstacle obstacleOf(No no) {
-    return no == No::Refused ? Obstacle::Refused : Obstacle::Ended;
-}
-
 // A technician without a name is somebody, too.
 std::string nameOf(const std::string& technician) {
     return technician.empty() ? "?" : technician;
@@ -37,21 +33,17 @@ TechnicianRights::TechnicianRights(common::ISafeStore& store, bool hasCustomer,
 }
 
 TechnicianRights::Obstacles TechnicianRights::obstaclesTo(Right right) {
-    constexpr auto word = customersWord | bit(Obstacle::NobodyHelps);
-    constexpr auto always = word | bit(Obstacle::NoWindows);
-    switch (right) {
-        case Right::AskCustomer:
-            return word;
-        case Right::SeeScreen:
-        case Right::GetClipboard:
-            return always | bit(Obstacle::TechnicianShows);
-        case Right::Control:
-            return always | bit(Obstacle::QuestionOpen) | bit(Obstacle::OnlyLooks);
-        case Right::Change:
-            return always | bit(Obstacle::QuestionOpen);
-        case Right::ReadFiles:
-            return always | bit(Obstacle::FilesNotAllowed);
-    }
+    constexpr auto nobody = customersWord | bit(Obstacle::NobodyHelps);
+    constexpr auto blind = nobody | bit(Obstacle::NoWindows);
+    constexpr std::pair<Right, Obstacles> rows[] = {
+        {Right::AskCustomer, nobody},
+        {Right::SeeScreen, blind | bit(Obstacle::TechnicianShows)},
+        {Right::Control, blind | bit(Obstacle::QuestionOpen) | bit(Obstacle::OnlyLooks)},
+        {Right::Change, blind | bit(Obstacle::QuestionOpen)},
+        {Right::ReadFiles, blind | bit(Obstacle::FilesNotAllowed)},
+    };
+    for (const auto& [each, obstacles] : rows)
+        if (each == right) return obstacles;
     return ~0U;
 }
 
@@ -71,7 +63,13 @@ void TechnicianRights::change(Obstacles obstacles) {
         _store.setValue(wordKey, std::to_string(obstacles & customersWord));
     if ((former | obstacles) & bit(Obstacle::Refused) && !std::exchange(_hasRefused, true))
         _store.setValue(hasRefusedKey, "1");
+    meet();
     _changed();
+}
+
+// Once the customer has said no, another technician would be a stranger.
+void TechnicianRights::meet() {
+    if (!_technician.empty() && !isStranger() && !stands(Obstacle::NobodyHelps)) setAsker(_technician);
 }
 
 void TechnicianRights::set(Obstacle obstacle, bool stands) {
@@ -83,10 +81,14 @@ void TechnicianRights::ask(const std::string& technician) {
     change(_obstacles | bit(Obstacle::Asked) | closedFiles());
 }
 
+bool TechnicianRights::isAskedFor(const std::string& technician) const {
+    return stands(Obstacle::Asked) && _asker == nameOf(technician);
+}
+
 void TechnicianRights::answer(bool isYes) {
-    if (!stands(Obstacle::Asked) && !_technician.empty()) setAsker(_technician);
+    const auto others = _obstacles & ~(bit(Obstacle::Asked) | bit(Obstacle::Refused));
     // The windows have taken the former no back before they say yes: one that lies there is a later one.
-    isYes ? heed(_obstacles & ~bit(Obstacle::Refused)) : set(Obstacle::Refused, true);
+    isYes ? heed(others) : change(others | bit(Obstacle::Refused));
 }
 
 void TechnicianRights::setAsker(const std::string& technician) {
@@ -98,14 +100,13 @@ void TechnicianRights::comeBack() {
 }
 
 bool TechnicianRights::isStranger() const {
-    const bool isKnown = _asker.empty() || _asker == _technician;
-    return !isKnown && (_hasRefused || (_obstacles & bit(Obstacle::Asked)));
+    return _asker != _technician && (_hasRefused || (_obstacles & bit(Obstacle::Asked)));
 }
 
 void TechnicianRights::heed(Obstacles obstacles) {
-    const auto said = _word().said();
-    for (const auto no : allNoes)
-        if (said[static_cast<std::size_t>(no)]) obstacles |= bit(obstacleOf(no));
+    const auto word = _word();
+    if (word.stands(No::Refused)) obstacles |= bit(Obstacle::Refused);
+    if (word.stands(No::Ended)) obstacles |= bit(Obstacle::Ended);
     change(obstacles);
 }
 
@@ -118,6 +119,7 @@ void TechnicianRights::setCustomer(const std::string& user) {
 
 void TechnicianRights::setTechnician(const std::string& name) {
     if (std::exchange(_technician, nameOf(name)) == nameOf(name)) return;
+    meet();
     change(_obstacles | closedFiles());
     _changed();
 }

@@ -12,18 +12,18 @@ namespace consent {
 
 // What a technician can do at the customer's. Each command, message and channel names the one that it needs.
 enum class Right {
-    // By a question. Windows that are still to come ask it then.
+    // By a question, which windows that are still to come ask then.
     AskCustomer,
+    // With what the customer copies.
     SeeScreen,
     // Mouse, keys and whiteboard.
     Control,
     // Whatever else changes what the customer has.
     Change,
     ReadFiles,
-    GetClipboard,
 };
 
-// Why a technician may not. All of them stand until somebody who knows better takes them away.
+// Why a technician may not. Each stands from the start of the process, until its owner takes it away.
 enum class Obstacle {
     // The customer's word, which the next process finds in the session's store. Kept by its number.
     Asked,
@@ -31,24 +31,24 @@ enum class Obstacle {
     Ended,
     // Nobody has picked the session up, or it is on hold.
     NobodyHelps,
-    // The customer has a desktop, and nowhere to pause and to end the session.
+    // The customer has a desktop, and no windows in which to pause and to end the session.
     NoWindows,
-    // What is clicked now could be the answer.
+    // What the technician clicks now could be the answer.
     QuestionOpen,
-    // Instead of the customer's screen, the technician's own is shown.
+    // The technician shows a screen of their own.
     TechnicianShows,
-    // The customer has been told that the technician can see the screen, and of nothing more.
+    // The customer has been told that the technician sees the screen, and of nothing more.
     OnlyLooks,
     FilesNotAllowed,
 };
 
-// Decides what the technician may do at this moment: for the whole process, and nobody else does. Lives on
-// the main thread.
+// The gate: decides what the technician may do at this moment, for the whole process. Lives on the main
+// thread.
 class TechnicianRights {
 public:
-    // The store must outlive the object. Where nobody has to sit, the files need no answer.
+    // The store must outlive the object. Where nobody has to sit at the computer, the files need no answer.
     TechnicianRights(common::ISafeStore& store, bool hasCustomer,
-                     std::function<CustomersWord()> word = CustomersWord::ofWhoIsThere);
+                     std::function<CustomersWord()> word = CustomersWord::ofUser);
 
     bool may(Right right) const { return (standing() & obstaclesTo(right)) == 0; }
     // Whether nothing else keeps the technician from it.
@@ -60,37 +60,38 @@ public:
     enum class Answer { Yes, Hold, Refuse };
     Answer mayGoOn(Right right) const;
     bool stands(Obstacle obstacle) const { return (standing() & bit(obstacle)) != 0; }
-    // The customer has said no, whoever else stands in the way.
+    // The customer has said no, whatever else stands in the way.
     bool isRefused() const { return stands(Obstacle::Refused) || stands(Obstacle::Ended); }
     void set(Obstacle obstacle, bool stands);
 
-    // Until the customer has answered whether this technician may, nobody may do anything.
+    // Until the customer has answered whether this technician may help, nobody may do anything.
     void ask(const std::string& technician);
-    // Whom the latest question or answer was about.
+    bool isAskedFor(const std::string& technician) const;
+    // The technician whom the customer has been asked for last, or has let help since.
     const std::string& asker() const { return _asker; }
     // The customer's latest word on whether they are helped, be it to the question or by the sharing bar. It
-    // ends whatever no they have said before.
+    // ends the question, and whatever no they have said before.
     void answer(bool isYes);
-    // What the windows have written down, though nobody may have told it.
+    // Reads what the windows have written down, though nobody may have told it.
     void heed() { heed(_obstacles); }
-    // Once in this session. From then on silence is no yes, and the customer is asked for each new
-    // technician.
+
+    // The customer has said no once in this session. From then on silence is no yes, and they are asked for
+    // each new technician.
     bool hasRefused() const { return _hasRefused; }
-    // The customer has said no once, or has a question open, and that was about another technician.
+    // Whether the customer is to be asked for the technician.
     bool isStranger() const;
-    // The servers don't name the technician who returns from hold. A yes that the customer has given
+    // The technician returns from hold. The servers don't say who: a yes that the customer has given
     // meanwhile was for this return.
     void comeBack();
 
-    // The user at the computer, nobody perhaps, and the technician who helps. The files are for these two
+    // The user at the computer, if any, and the technician who helps. A yes to the files is for these two
     // alone.
     const std::string& customer() const { return _customer; }
     const std::string& technician() const { return _technician; }
     void setCustomer(const std::string& user);
     void setTechnician(const std::string& name);
 
-    // Called at once whenever something has changed, for whoever shows or does something that lasts. Ends
-    // with the subscription.
+    // Called at once whenever something has changed, until the subscription ends.
     using Subscription = boost::signals2::scoped_connection;
     [[nodiscard]] Subscription onChange(std::function<void()> listener) const {
         return _changed.connect(std::move(listener));
@@ -108,6 +109,7 @@ private:
     Obstacles closedFiles() const { return _hasCustomer ? bit(Obstacle::FilesNotAllowed) : 0; }
     void heed(Obstacles obstacles);
     void setAsker(const std::string& technician);
+    void meet();
     void change(Obstacles obstacles);
 
     common::ISafeStore& _store;

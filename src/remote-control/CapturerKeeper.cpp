@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "common/Constants.h"
+#include "common/events/SessionChangeEvent.h"
 #include "common/logging/TelemetryTags.h"
 #include "common/params/Parameters.h"
 #include "system/Users.h"
@@ -28,7 +29,14 @@ CapturerKeeper::CapturerKeeper(Owner& owner, common::IParams& params, common::IT
       _queue(queue),
       _logger(logger),
       _metrics(metrics),
-      _maker(std::move(factory), queue) {}
+      _maker(std::move(factory), queue) {
+    _sessionChanges =
+        common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
+            using Change = common::SessionChangeEvent;
+            if (event.change == Change::Unlocked || event.change == Change::SignedIn)
+                _queue.push([this] { onUserBack(); });
+        });
+}
 
 void CapturerKeeper::start() {
     _hadCapturer = false;
@@ -136,14 +144,19 @@ void CapturerKeeper::replaceOnce(bool useFallback) {
 void CapturerKeeper::replace(bool useFallback) {
     _queue.push([this] { end(); });
     _queue.push(
-        [this, useFallback](bool& runAgain, std::uint32_t) {
+        [this, useFallback, hasWaited = false](bool& runAgain, std::uint32_t) mutable {
+            if (std::exchange(hasWaited, true) && !_isWaiting) return;
             // There is no need to try: each failure would be a line in the log, all night long.
-            runAgain = (_failure == ResultCode::DuplicationAccessDenied &&
-                        common::util::isUserAway(common::util::getConsoleLogonState())) ||
-                       (_failure != ResultCode::Success && areMonitorsAway());
+            runAgain = _isWaiting = (_failure == ResultCode::DuplicationAccessDenied &&
+                                     common::util::isUserAway(common::util::getConsoleLogonState())) ||
+                                    (_failure != ResultCode::Success && areMonitorsAway());
             if (!runAgain) make(useFallback);
         },
         settlingMs);
+}
+
+void CapturerKeeper::onUserBack() {
+    if (std::exchange(_isWaiting, false)) make(false);
 }
 
 } // namespace rc

@@ -5,6 +5,7 @@
 #include <memory>
 #include <optional>
 
+#include "common/events/EventBus.h"
 #include "common/logging/ILogger.h"
 #include "common/logging/MetricsCollector.h"
 #include "common/params/IParams.h"
@@ -36,6 +37,7 @@ public:
     // All must outlive the keeper, and the queue must have finished before it goes.
     CapturerKeeper(Owner& owner, common::IParams& params, common::ITaskQueue& queue, common::ILogger& logger,
                    common::metrics::IMetricsCollector& metrics, CapturerMaker::Factory factory);
+    ~CapturerKeeper() { _sessionChanges.disconnect(); }
 
     void start();
     // The capturer ends without another one. What still waits in the queue must not run any more.
@@ -63,6 +65,7 @@ private:
     // On any thread. What comes until another capturer is being made is the same change.
     void replaceOnce(bool useFallback);
     void replace(bool useFallback);
+    void onUserBack();
 
     Owner& _owner;
     common::IParams& _params;
@@ -77,6 +80,9 @@ private:
     std::atomic<bool> _isReplacing = false;
     // The monitors have changed since the latest capturer began to look at them.
     std::atomic<bool> _isOutdated = false;
+    // The next capturer is made when the screen is unlocked, or has a monitor.
+    bool _isWaiting = false;
+    common::events::IEventBus::Connection _sessionChanges;
     // Since the start.
     bool _hadCapturer = false;
     // Why there was no capturer the last time. One word of it is enough, however often it is tried.

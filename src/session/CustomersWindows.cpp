@@ -26,18 +26,6 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, common::IT
         });
     // It asks for the logon screen, which takes its time.
     _queue.push([this] { look(); });
-    waitForDesktop();
-}
-
-// It comes some time after its user.
-void CustomersWindows::waitForDesktop() {
-    if (std::exchange(_isWaiting, true)) return;
-    _queue.push(
-        [this](bool& runAgain, std::uint32_t) {
-            runAgain = _isWaiting = !_areThere;
-            if (!_areThere) look();
-        },
-        lookMs);
 }
 
 void CustomersWindows::onLinkChanged() {
@@ -45,7 +33,6 @@ void CustomersWindows::onLinkChanged() {
     _rights.heed();
     _areThere = false;
     look();
-    waitForDesktop();
 }
 
 void CustomersWindows::onQuestions(bool areOpen) {
@@ -56,10 +43,18 @@ void CustomersWindows::onQuestions(bool areOpen) {
 
 void CustomersWindows::look() {
     _rights.setCustomer(text::toUtf8(common::wts::GetServedUserName()));
-    const bool areMissed =
-        !_areThere && !_logonScreen.isUserAway() && common::wts::HasDesktop(common::wts::GetServedSession());
+    const bool areDue = !_areThere && !_logonScreen.isUserAway();
+    const bool areMissed = areDue && common::wts::HasDesktop(common::wts::GetServedSession());
     _rights.set(Obstacle::NoWindows, areMissed);
     if (!_areThere) _rights.set(Obstacle::QuestionOpen, areMissed);
+    // A desktop comes some time after its user has signed in.
+    if (!areDue || areMissed || std::exchange(_isWaiting, true)) return;
+    _queue.push(
+        [this] {
+            _isWaiting = false;
+            look();
+        },
+        lookMs);
 }
 
 } // namespace solvane::service

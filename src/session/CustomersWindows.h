@@ -27,7 +27,6 @@ public:
 
 private:
     void look();
-    void waitForDesktop();
 
     consent::TechnicianRights& _rights;
     common::ITaskQueue& _queue;

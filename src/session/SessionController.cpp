@@ -93,6 +93,8 @@ void SessionController::handleSessionChangeEvent(SessionChangeEvent change) {
         case SessionChangeEvent::Locked:
             return send(ComposeLoginScreenEvent(Told::Locked));
         case SessionChangeEvent::Unlocked:
+            // A technician who has come behind the lock has no line in the chat yet.
+            _taskQueue->push([this] { tellAccess(); });
             return send(ComposeLoginScreenEvent(Told::Unlocked));
         case SessionChangeEvent::SignedIn:
             return send(ComposeLoginScreenEvent(Told::SignedIn));

@@ -179,8 +179,8 @@ void SessionController::sendScreenShareCommand(bool isPaused) {
 
 void SessionController::onRightsChanged() {
     _chat.setCustomer(_rights.customer());
-    if (_pauses.set(PauseReason::PermissionQuestion, _rights.stands(Obstacle::QuestionOpen)))
-        sendRemoteControlState();
+    const bool isCustomerAsked = _rights.stands(Obstacle::QuestionOpen) || _rights.stands(Obstacle::Asked);
+    if (_pauses.set(PauseReason::PermissionQuestion, isCustomerAsked)) sendRemoteControlState();
     const bool isPaused = _rights.stands(Obstacle::Refused);
     if (std::exchange(_isPauseTold, isPaused) != isPaused)
         _machine.raiseEvent(Event::CustomerScreenShareStateChanged);

@@ -251,10 +251,13 @@ SessionController::State SessionController::askForRemoteControl(std::string tech
     if (_logonScreen.isUserAway()) {
         send(ComposeRemoteControlPermissionResponse(true, true));
         if (_rights.stands(Obstacle::Refused)) sendScreenShareCommand(true);
+        // The user who was asked has signed out, and can't answer any more.
+        if (_logonScreen.state() == LogonState::Logon && !_rights.hasRefused())
+            _rights.set(Obstacle::Asked, false);
         return _machine.state();
     }
     // Asked again, nothing happens: the customer could never click on a question that always comes anew.
-    if (!_rights.stands(Obstacle::Asked) || _rights.asker() != technician) askCustomer(technician);
+    if (!_rights.isAskedFor(technician)) askCustomer(technician);
     return _machine.state();
 }
 

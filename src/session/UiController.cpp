@@ -45,18 +45,15 @@ UiController::UiController(interprocess::IIpcController& ipcController, ISession
         if (!request.logoff) _rights.set(Obstacle::Ended, true);
     });
     _messages.on<RemoteControlPermissionResponse>(ui, [this](const RemoteControlPermissionResponse& answer) {
-        if (!_controlQuestion.takes(answer)) return;
-        _session.remoteControlAnswered(answer.decline, answer.timeout);
-        _rights.answer(!answer.decline);
-        _rights.set(Obstacle::Asked, false);
+        if (_controlQuestion.takes(answer)) onAnswer(!answer.decline, answer.timeout);
     });
     _messages.on<FileBrowserPermissionResponse>(ui, [this](const FileBrowserPermissionResponse& answer) {
         if (_filesQuestion.takes(answer)) _session.filesAnswered(!answer.decline);
     });
     _messages.on<ScreenShare>(ui, [this](const ScreenShare& change) {
         _logger.info("Customer screen status changed, state: %s", toString(change.state));
-        if (change.state == ScreenShareState::CustomerPaused) _rights.answer(false);
-        if (change.state == ScreenShareState::CustomerResumed) _rights.answer(true);
+        const bool isYes = change.state == ScreenShareState::CustomerResumed;
+        if (isYes || change.state == ScreenShareState::CustomerPaused) onAnswer(isYes, false);
     });
     _messages.on<FileSendRequest>(ui, [this](const FileSendRequest& request) {
         _logger.info("Customer's file send request accepted. Attempting to send file to agent...");
@@ -135,6 +132,16 @@ void UiController::onSessionControllerFileBrowserPermissionRequest() {
     ask(FileBrowserPermissionRequest{_rights.technician(), _filesQuestion.ask()});
 }
 
+// By a question or by the sharing bar. "Resume Sharing" also takes back a "Not now" that the technician has
+// read.
+void UiController::onAnswer(bool isYes, bool hasTimedOut) {
+    if (_rights.stands(Obstacle::Asked) || (isYes && _isDeclined)) {
+        _isDeclined = !isYes;
+        _session.remoteControlAnswered(!isYes, hasTimedOut);
+    }
+    _rights.answer(isYes);
+}
+
 // The session asks again when a user interface comes. Until then the technician may have to sign in. The
 // windows say when the question is closed.
 void UiController::ask(const IpcMessage& question) {
@@ -167,12 +174,12 @@ void UiController::tellAccess() {
     access.isRefused = isSession && _rights.stands(Obstacle::Refused);
     access.isThere = access.isRefused || (isSession && isSomebodyThere);
     access.seesScreen = _rights.mayWithout(Obstacle::Refused, Right::SeeScreen);
-    access.technician = _rights.technician();
+    access.technician = _rights.technician().empty() ? _rights.asker() : _rights.technician();
     sendIfThere(access);
 }
 
 void UiController::followClipboard() {
-    if (!_rights.may(consent::Right::GetClipboard)) return _clipboardOpened.reset();
+    if (!_rights.may(consent::Right::SeeScreen)) return _clipboardOpened.reset();
     if (!_clipboardOpened) _clipboardOpened = static_cast<std::int64_t>(GetTickCount64());
 }
 

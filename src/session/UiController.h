@@ -43,6 +43,7 @@ private:
 
     void tellConnection();
     void ask(const interprocess::ipcmessages::IpcMessage& question);
+    void onAnswer(bool isYes, bool hasTimedOut);
     void tellAccess();
     void followClipboard();
     void tellClipboard();
@@ -57,6 +58,8 @@ private:
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
     interprocess::IpcMessageHandlers _messages;
     consent::CustomerQuestion _controlQuestion, _filesQuestion;
+    // The latest answer to a technician's question for control was a no.
+    bool _isDeclined = false;
     // Nothing before there is a session that could be lost.
     std::optional<Connection> _connection;
     const std::shared_ptr<const network::INetworkConnectivity> _way;

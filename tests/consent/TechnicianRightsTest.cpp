@@ -14,7 +14,7 @@ using namespace consent;
 
 namespace {
 
-constexpr char everything[] = "ask see control change files copy", butFiles[] = "ask see control change copy";
+constexpr char everything[] = "ask see control change files", butFiles[] = "ask see control change";
 
 // A session in which Anna helps Paula, who has let her see the files.
 class Gate {
@@ -43,7 +43,7 @@ private:
     std::string allowed() const {
         constexpr std::pair<Right, const char*> names[] = {
             {Right::AskCustomer, "ask"}, {Right::SeeScreen, "see"},   {Right::Control, "control"},
-            {Right::Change, "change"},   {Right::ReadFiles, "files"}, {Right::GetClipboard, "copy"},
+            {Right::Change, "change"},   {Right::ReadFiles, "files"},
         };
         std::string allowed;
         for (const auto& [right, name] : names)
@@ -59,7 +59,6 @@ private:
     void answer(bool isYes) {
         word().answer(isYes);
         _rights->answer(isYes);
-        _rights->set(Obstacle::Asked, false);
     }
     // The next process, with windows in which nothing is asked.
     void restart() {
@@ -137,7 +136,7 @@ TEST_CASE("What the customer says and what happens decide what the technician ma
         {"ends, yes", ""},
         {"writes-end, restart, yes", ""},
         // Another question.
-        {"question", "ask see files copy"},
+        {"question", "ask see files"},
         {"question, answered", everything},
         // The files, for one technician, one user and one process.
         {"takes-over Ben, takes-over Anna", butFiles},
@@ -155,7 +154,7 @@ TEST_CASE("What the customer says and what happens decide what the technician ma
         {"no, yes, hold, back", everything},
         {"no, yes, restart", butFiles},
         // What is seen and shown.
-        {"views", "ask see change files copy"},
+        {"views", "ask see change files"},
         {"shows", "ask control change files"},
         {"no-windows", "ask"},
         {"no-windows, windows", everything},

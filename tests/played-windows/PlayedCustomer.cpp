@@ -153,12 +153,9 @@ void PlayedCustomer::act(const std::string& verb, const std::string& rest) {
     if (verb == "say") {
         _outbox.write(rest);
     } else if (verb == "pause") {
-        CustomersWord().answer(false);
-        tellService(ScreenShare{ScreenShareState::CustomerPaused});
-        tellProcessChecker(_ipcController);
+        share(false);
     } else if (verb == "resume") {
-        CustomersWord().answer(true);
-        tellService(ScreenShare{ScreenShareState::CustomerResumed});
+        share(true);
     } else if (verb == "copy") {
         if (_isClipboardShared) tellService(ClipboardChanged{rest});
     } else if (verb == "send") {
@@ -183,6 +180,16 @@ void PlayedCustomer::act(const std::string& verb, const std::string& rest) {
     } else {
         _spectator.refuse();
     }
+}
+
+// It answers the question for control, too, which closes.
+void PlayedCustomer::share(bool isYes) {
+    CustomersWord().answer(isYes);
+    tellService(ScreenShare{isYes ? ScreenShareState::CustomerResumed : ScreenShareState::CustomerPaused});
+    if (!isYes) tellProcessChecker(_ipcController);
+    if (!_question || !std::holds_alternative<RemoteControlPermissionResponse>(_question->yes)) return;
+    _question.reset();
+    tellService(QuestionsOnScreen{false});
 }
 
 void PlayedCustomer::answer(const std::string& verb, const std::string& rest) {

@@ -42,6 +42,7 @@ private:
              interprocess::ipcmessages::IpcMessage no);
     void act(const std::string& verb, const std::string& rest);
     void answer(const std::string& verb, const std::string& rest);
+    void share(bool isYes);
     void tellService(const interprocess::ipcmessages::IpcMessage& message);
 
     struct Question {

@@ -70,6 +70,7 @@ public:
                 const seen = pixels.getImageData(0, 0, 80, 60).data.join();
                 if (seen === last) return;
                 last = seen;
+                if (Date.now() - previous > 300) began = Date.now();
                 if (Date.now() - previous < 500) lastNews = Date.now();
                 previous = Date.now();
             };
@@ -80,6 +81,11 @@ public:
 
     void moves() const {
         _browser.waitFor("Date.now() - lastNews < 200 && " + std::to_string(now()) + " < lastNews");
+    }
+    // How long after that moment it began to move again, if it has stopped at all.
+    std::chrono::milliseconds beganAfter(std::int64_t moment) const {
+        moves();
+        return std::chrono::milliseconds(std::stoll(_browser.waitFor("began")) - moment);
     }
     // How long after that moment the last new picture came.
     std::chrono::milliseconds lastAfter(std::int64_t moment) const {
@@ -178,6 +184,33 @@ TEST_CASE("The customer's word holds although everything crashes in that moment"
     }
     // What had been sent before may still have been shown.
     CHECK(sight.lastAfter(said) < 4s);
+}
+
+TEST_CASE("The picture is back within a second of whatever lets the technician see it") {
+    const WatchedSession session(ScreenSession::Client::Service);
+    const auto& [backend, client, sight] = std::tie(session.backend, session.client, session.sight);
+    const auto checkPicture = [&](const char* what, const auto& happens) {
+        std::this_thread::sleep_for(2s);
+        const auto moment = now();
+        happens();
+        const auto delay = sight.beganAfter(moment);
+        INFO(what << ": " << delay.count() << " ms");
+        CHECK(delay < 1s);
+    };
+    customer::play("pause");
+    checkPicture("resume", [] { customer::play("resume"); });
+    backend.tell("ask 1 Alex");
+    REQUIRE(customer::sees("question RemoteControl Alex"));
+    checkPicture("let's start", [] { customer::play("allow"); });
+    backend.tell("hold 1");
+    checkPicture("return from hold", [&] { backend.tell("resume 1"); });
+    client.play("lock");
+    checkPicture("unlock", [&] { client.play("unlock"); });
+    const auto windows = client.waitForProcess(userInterface);
+    checkPicture("new windows", [&] {
+        kill(static_cast<pid_t>(windows), SIGKILL);
+        client.waitForProcess(userInterface, windows);
+    });
 }
 
 TEST_CASE("What the windows had just written down when they crashed has been said") {

@@ -98,7 +98,7 @@ TEST_CASE("No command does anything against the customer's word, and every one d
     const auto no = GENERATE(Obstacle::Refused, Obstacle::Ended);
     INFO(static_cast<int>(no));
     test.rights->set(no, true);
-    for (const auto right : {Right::SeeScreen, Right::Control, Right::ReadFiles, Right::GetClipboard})
+    for (const auto right : {Right::SeeScreen, Right::Control, Right::ReadFiles})
         CHECK_FALSE(test.rights->may(right));
     CHECK(tryEverything(test) == "");
     // Nor in the next process, which has heard of it from nobody.

@@ -148,7 +148,6 @@ public:
     void answer(bool isYes) {
         session->remoteControlAnswered(!isYes, false);
         rights->answer(isYes);
-        rights->set(consent::Obstacle::Asked, false);
         settle();
     }
     void answerFiles(bool isYes) {
