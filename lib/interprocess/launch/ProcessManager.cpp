@@ -14,7 +14,7 @@ namespace {
 
 using common::wts::noSession;
 
-constexpr std::int64_t period = 1000;
+constexpr std::int64_t period = 1000, restingPeriod = 10'000;
 
 } // namespace
 
@@ -78,28 +78,32 @@ bool ProcessManager::start(const Applications& applications) {
     _logger.info("Starting sessionId: %d", static_cast<int>(_sessionId));
     if (!createActors(applications)) return false;
     _isStarted = true;
-    startTimer();
+    _sessionChanges = common::events::subscribeTo<common::events::LogonSessionChangeEvent>(
+        [this](const auto& event) {
+            using Change = common::SessionChangeEvent;
+            _isUserAway = event.change != Change::Unlocked && event.change != Change::SignedIn;
+            _queue->push([this] { onTick(); });
+        });
+    planTick();
     _logger.info("Process manager running");
     return true;
 }
 
-// Only where there is something to look after.
-void ProcessManager::startTimer() {
-    if (_isTimerStarted || (_actors.empty() && !_helperParams.isService())) return;
-    _isTimerStarted = true;
+void ProcessManager::planTick() {
+    const bool isLaunching = _running.size() < _actors.size();
+    if (!_isStarted || (!isLaunching && !_helperParams.isService())) return;
     _queue->push(
-        [this](bool& runAgain, std::uint32_t) {
-            onTick();
-            runAgain = true;
+        [this, tick = ++_tick] {
+            if (tick == _tick) onTick();
         },
-        period);
+        isLaunching || _isUserAway ? period : restingPeriod);
 }
 
 bool ProcessManager::addApplication(const Applications& applications) {
     BOOST_ASSERT_MSG(_isStarted, "Timer is not running");
     _logger.info("Add applications to session: %d", static_cast<int>(_sessionId));
     const bool areAdded = createActors(applications);
-    if (_isStarted) startTimer();
+    planTick();
     return areAdded;
 }
 
@@ -128,6 +132,7 @@ bool ProcessManager::createActors(const Applications& applications) {
 }
 
 void ProcessManager::onTick() {
+    planTick();
     const auto session = getSessionId();
     if (session == noSession) return;
     if (session != _sessionId) {
@@ -164,10 +169,13 @@ void ProcessManager::onIpcClientDisconnected(const std::string& name) {
 }
 
 void ProcessManager::onApplicationStopped(ILaunchActor& actor) {
+    _running.erase(actor.applicationType());
+    planTick();
     notify(&IProcessManagerClient::onApplicationStopped, actor.applicationType());
 }
 
 void ProcessManager::onApplicationRunning(ILaunchActor& actor) {
+    _running.insert(actor.applicationType());
     notify(&IProcessManagerClient::onApplicationRunning, actor.applicationType(), actor.name());
 }
 

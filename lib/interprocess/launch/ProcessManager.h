@@ -2,8 +2,10 @@
 
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
 
+#include "common/events/EventBus.h"
 #include "common/logging/Logger.h"
 #include "interprocess/launch/ILaunchActor.h"
 #include "interprocess/launch/IProcessManager.h"
@@ -30,7 +32,8 @@ private:
     void initWindowsTerminalSessionInfos();
     DWORD getSessionId();
     bool createActors(const Applications& applications);
-    void startTimer();
+    // Once a second as long as a program is to be started, or the user may leave the screen to somebody else.
+    void planTick();
     void onTick();
     template <typename Action>
     void forActorsOf(const std::string& name, Action action);
@@ -53,7 +56,11 @@ private:
     std::map<helper::ApplicationType, std::unique_ptr<ILaunchActor>> _actors;
     DWORD _sessionId = common::wts::noSession;
     bool _isStarted = false;
-    bool _isTimerStarted = false;
+    bool _isUserAway = false;
+    std::set<helper::ApplicationType> _running;
+    // Only the latest one that was planned comes.
+    int _tick = 0;
+    boost::signals2::scoped_connection _sessionChanges;
 };
 
 } // namespace interprocess
