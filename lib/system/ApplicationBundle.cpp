@@ -117,7 +117,9 @@ void ApplicationBundle::rewardLater(ComponentInfo& component) {
 // A session that ends, or has nobody in it, says nothing about the component.
 void ApplicationBundle::onLaunchFailed(ComponentInfo& component) {
     if (_launchError == ERROR_SHUTDOWN_IN_PROGRESS || _launchError == ERROR_NO_SUCH_LOGON_SESSION)
-        component.takeBackStart();
+        return component.takeBackStart();
+    _logger.error("%s can't be started, error %u. It is tried again.", toString(component.type),
+                  _launchError);
 }
 
 void ApplicationBundle::forgetStarts() {

@@ -21,6 +21,7 @@ constexpr auto longestSilence = std::chrono::seconds(20);
 constexpr std::int64_t inputFailPeriodMs = 2000;
 // A link that does not tell of its end must not keep the session.
 constexpr std::int64_t longestStopMs = 5000;
+constexpr std::int64_t longestWindowsStartMs = 10'000;
 // Later tries follow as after any lost link.
 constexpr std::int32_t secondsForProxyPassword = 5;
 
@@ -258,6 +259,14 @@ SessionController::State SessionController::askForRemoteControl(std::string tech
     }
     // Asked again, nothing happens: the customer could never click on a question that always comes anew.
     if (!_rights.isAskedFor(technician)) askCustomer(technician);
+    _taskQueue->push(
+        [this] {
+            if (!_rights.stands(Obstacle::Asked) || !_rights.stands(Obstacle::NoWindows)) return;
+            // They ask once they are there. Until then nobody has read the question.
+            _logger.warning("The customer's windows are missing, so nobody can be asked");
+            remoteControlAnswered(true, true);
+        },
+        longestWindowsStartMs);
     return _machine.state();
 }
 

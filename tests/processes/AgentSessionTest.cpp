@@ -286,6 +286,21 @@ TEST_CASE(
     }
 }
 
+TEST_CASE("Windows that can't be started ask the customer later, and the technician does not wait for them") {
+    const Reach reach;
+    reach.start();
+    const auto windows = reach.client.folder() / "VeyradeskUi.exe", held = reach.client.folder() / "held.exe";
+    // A virus scanner has taken the program.
+    std::filesystem::rename(windows, held);
+    reach.servers.tell("reach 1 Anna");
+    REQUIRE(reach.shows("customers", "1 picked up by Anna"));
+    reach.servers.tell("hold 1");
+    reach.servers.tell("ask 1 Anna");
+    CHECK(reach.shows("statuses 1", "NoUser"));
+    std::filesystem::rename(held, windows);
+    CHECK(customer::sees("question RemoteControl Anna"));
+}
+
 TEST_CASE("The tray is asked for a proxy's password, before a session and for it") {
     auto proxy = startSquid("digest");
     const Reach reach(&proxy);
@@ -352,7 +367,11 @@ TEST_CASE(
     reach.servers.tell("pick-up 1 Anna");
     CHECK(reach.reaches("Hello!"));
     CHECK_FALSE(contains(customer::play("look"), "question"));
+    // What is said before the agent has followed is still for Ben.
+    const auto former = client.waitForProcess("VeyradeskCustomerAttendedApp.exe");
     client.play("switch-user " + installer);
+    client.waitForProcess("VeyradeskCustomerAttendedApp.exe", former);
+    CHECK(customer::sees("system RemoteControlConnected Anna"));
     CHECK(reach.reaches("Who are you?"));
 }
 

@@ -54,6 +54,17 @@ TEST_CASE("What dies comes back, and one process checker is enough") {
     CHECK(client.running(processChecker) == std::vector{checker});
 }
 
+TEST_CASE("Windows that can't be started at first come as soon as they can") {
+    const Installation client;
+    replace(client, mainProcess, "");
+    const auto windows = client.folder() / userInterface, held = client.folder() / "held.exe";
+    std::filesystem::rename(windows, held);
+    client.start(processChecker, attended);
+    REQUIRE(client.waitForLog(processChecker, "AttendedUi can't be started"));
+    std::filesystem::rename(held, windows);
+    client.waitForProcess(userInterface);
+}
+
 TEST_CASE("Who was told to close, and then not to, is kept alive as before") {
     const Installation client;
     replace(client, mainProcess, "");
