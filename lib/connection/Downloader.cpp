@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cctype>
-#include <chrono>
 #include <system_error>
 #include <utility>
 
@@ -17,10 +16,6 @@ namespace {
 
 constexpr std::uint32_t mostTries = 5;
 constexpr std::int64_t retryDelayMs = 2000;
-// Several times the size of the largest package.
-constexpr std::int64_t mostBytes = 1 << 30;
-// Enough on the slowest lines. One that brings a byte a minute would keep the next from being fetched.
-constexpr std::chrono::hours longestTime(12);
 
 // The name in `attachment; filename="a.zip"; size=7`, without any folder that the server puts before it.
 std::string fileNameIn(const std::string& disposition) {
@@ -95,11 +90,7 @@ void Downloader::start(const Request& request) {
         save(request, received, answer.responseHeader("Content-Disposition"));
     });
     query.enableRedirects();
-    query.limitDownload(mostBytes);
     query.setErrorHandler([this, request](IHttpQuery::Error error) { onError(request, error); });
-    query.setDownloadProgressHandler([&query, start = std::chrono::steady_clock::now()](const auto&) {
-        if (std::chrono::steady_clock::now() - start > longestTime) query.abort();
-    });
     query.downloadFile(received.string());
 }
 

@@ -207,14 +207,11 @@ void IpcLocalSocketController::createSocketTo(Kind kind) {
 }
 
 void IpcLocalSocketController::setHandlers(IIpcLocalSocket& socket, int number) {
-    socket.setMessageHandler(
-        [this](IIpcLocalSocket* from, const std::string& sender, const std::string& json) {
-            const auto kind = helper::toApplicationType(sender);
-            logMessage(Level::Trace, {"got message from ", helper::toString(kind)}, json);
-            push([this, kind, json, place = from->holdBack(json.size())] {
-                notify(&IIpcControllerClient::onIpcClientMessageReceived, kind, json);
-            });
-        });
+    socket.setMessageHandler([this](IIpcLocalSocket*, const std::string& sender, const std::string& json) {
+        const auto kind = helper::toApplicationType(sender);
+        logMessage(Level::Trace, {"got message from ", helper::toString(kind)}, json);
+        push([this, kind, json] { notify(&IIpcControllerClient::onIpcClientMessageReceived, kind, json); });
+    });
     socket.setDisconnectedHandler([this, number](IIpcLocalSocket*, const std::string& name) {
         push([this, number, kind = helper::toApplicationType(name)] { onDisconnected(kind, number); });
     });

@@ -1,8 +1,6 @@
 #include "qt-platform/Backlog.h"
 
-#include <atomic>
 #include <chrono>
-#include <utility>
 
 namespace {
 
@@ -11,33 +9,14 @@ constexpr std::size_t mostBytes = 1 << 20;
 constexpr std::size_t leastSize = 1024;
 constexpr auto longestWait = std::chrono::milliseconds(10);
 
-// By all of them together.
-constexpr std::int64_t mostUnreadBytes = 16 << 20;
-std::atomic<std::int64_t> unreadBytes = 0;
-
 } // namespace
 
 Backlog::Place Backlog::enter(std::size_t bytes) {
-    std::unique_lock lock(_mutex);
-    const auto hasRoom = [&] {
-        return (_bytes == 0 || _bytes + leastSize + bytes <= mostBytes) && unreadBytes <= mostUnreadBytes;
-    };
-    _hasLeft.wait_for(lock, longestWait, [&] { return hasRoom() || _hasEnded; });
-    return hasRoom() ? take(bytes) : nullptr;
-}
-
-bool Backlog::isFull() const {
-    const std::lock_guard lock(_mutex);
-    return _bytes > mostBytes;
-}
-
-Backlog::Place Backlog::add(std::size_t bytes) {
-    const std::lock_guard lock(_mutex);
-    return take(bytes);
-}
-
-Backlog::Place Backlog::take(std::size_t bytes) {
     bytes += leastSize;
+    std::unique_lock lock(_mutex);
+    const auto hasRoom = [&] { return _bytes == 0 || _bytes + bytes <= mostBytes; };
+    _hasLeft.wait_for(lock, longestWait, [&] { return hasRoom() || _hasEnded; });
+    if (!hasRoom()) return nullptr;
     _bytes += bytes;
     return {this, [self = shared_from_this(), bytes](void*) { self->leave(bytes); }};
 }
@@ -45,9 +24,7 @@ Backlog::Place Backlog::take(std::size_t bytes) {
 void Backlog::leave(std::size_t bytes) {
     {
         const std::lock_guard lock(_mutex);
-        const bool wasFull = _bytes > mostBytes;
         _bytes -= bytes;
-        if (wasFull && _bytes <= mostBytes && _onRoom && !_hasEnded) _onRoom();
     }
     _hasLeft.notify_one();
 }
@@ -63,8 +40,4 @@ void Backlog::end() {
 bool Backlog::hasEnded() const {
     const std::lock_guard lock(_mutex);
     return _hasEnded;
-}
-
-void UnreadBytes::set(std::int64_t bytes) {
-    unreadBytes += bytes - std::exchange(_bytes, bytes);
 }

@@ -7,7 +7,6 @@
 
 #include <QAuthenticator>
 #include <QFileInfo>
-#include <QTimer>
 #include <boost/assert.hpp>
 
 #include "qt-platform/MachineAuthorities.h"
@@ -20,11 +19,7 @@ namespace {
 
 Q_LOGGING_CATEGORY(category, "HttpQuery")
 
-// Of an answer that is no file, and kept in the memory. The longest that a server has to give are some
-// thousand times shorter.
-constexpr std::size_t mostAnswerBytes = 16 << 20;
-// Nor does the longest work of a server take so long.
-constexpr int longestSilenceMs = 60'000, longestAnswerMs = 300'000;
+constexpr int longestSilenceMs = 60'000;
 constexpr const char* verbs[] = {"GET", "POST", "PUT", "PATCH", "DELETE"};
 
 // Qt's errors from the first on that has another number there, in the order of ours.
@@ -218,8 +213,6 @@ void HttpQuery::internalExecute() {
     const auto index = static_cast<std::size_t>(_operation);
     BOOST_ASSERT_MSG(index < std::size(verbs), "unknown Operation");
     follow(_manager->sendCustomRequest(_request, index < std::size(verbs) ? verbs[index] : "GET", _body));
-    // One that drips in for ever would keep its place from all others.
-    QTimer::singleShot(longestAnswerMs, _reply, &QNetworkReply::abort);
 }
 
 void HttpQuery::internalAbort() {
@@ -250,9 +243,6 @@ bool HttpQuery::prepare() {
             [this](const QNetworkProxy&, const QAuthenticator* question) {
                 _proxyAuthenticator->askOwner(*question);
             });
-    // Qt would unpack whatever comes, a thousand times as much as it brings, before anybody can stop it. And
-    // a place in a file would be none in what is packed.
-    _request.setRawHeader("Accept-Encoding", "identity");
     way().SetHindrance(network::Hindrance::None);
 
     // Qt would also read the computer's own files.
@@ -285,10 +275,6 @@ void HttpQuery::onReadyRead() {
     if (!_isSuccess) judge(bytes);
     if (_download) return takeDownloaded(bytes);
     _responseBody.insert(_responseBody.end(), bytes.begin(), bytes.end());
-    if (_responseBody.size() <= mostAnswerBytes) return;
-    qCCritical(category, "the answer is too long");
-    _responseBody = {};
-    stop();
 }
 
 void HttpQuery::onSslErrors(const QList<QSslError>& errors) {

@@ -78,6 +78,8 @@ void HttpQuery::internalDownloadFile(const QString& path) {
             return finish(finishFile(Error::OperationCanceledError));
         }
     }
+    // A place in the file would be none in what is packed.
+    _request.setRawHeader("Accept-Encoding", "identity");
     const auto done = _download->size();
     _request.setRawHeader("Range", done > 0 ? "bytes=" + QByteArray::number(done) + '-' : QByteArray());
     _request.setRawHeader("If-Range", done > 0 ? _downloadedVersion : QByteArray());

@@ -98,7 +98,6 @@ public:
     // Upper and lower case are the same; empty when absent.
     virtual std::string responseHeader(const std::string& name) const = 0;
 
-    // OperationCanceledError when the answer does not end after 16 MB.
     virtual void execute() = 0;
     // The file takes its place when it is whole. OperationCanceledError when it can't be written, or sent as
     // it was. After an error of the way the same call can be made again: a download goes on from where it

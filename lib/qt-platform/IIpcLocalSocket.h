@@ -36,9 +36,6 @@ public:
     virtual std::deque<std::string> takeUnwritten() = 0;
 
     virtual void setMessageHandler(MessageHandler handler) = 0;
-    // For the message handler: until it goes, so many bytes count as not dealt with. While they are many,
-    // nothing more is read.
-    virtual std::shared_ptr<void> holdBack(std::size_t /*bytes*/) { return nullptr; }
     // On the connecting side: the connection is made, time for the hello. On the accepting side: the hello
     // has come.
     virtual void setTargetHandler(EventHandler handler) = 0;

@@ -17,7 +17,6 @@ Q_LOGGING_CATEGORY(category, "IpcLocalSocket")
 
 // A log line can't hold more.
 constexpr std::size_t longestShown = 16'000;
-constexpr qint64 mostUnheardBytes = 1 << 20;
 
 QtOwned<IIpcLocalSocket> own(IpcLocalSocket* socket) {
     return {socket, [](IIpcLocalSocket* released) { released->requestDelete(); }};
@@ -44,15 +43,11 @@ QtOwned<IIpcLocalSocket> IpcLocalSocket::accept(QLocalSocket* socket, const std:
 IpcLocalSocket::IpcLocalSocket(QLocalSocket* socket, std::string socketName, std::string target,
                                EventHandler targetHandler)
     : _socket(socket),
-      _backlog(std::make_shared<Backlog>(
-          [this] { post(this, category(), "onReadyRead", [this] { onReadyRead(); }); })),
       _targetHandler(std::move(targetHandler)),
       _socketName(std::move(socketName)),
       _target(std::move(target)),
       _connected(socket->state() == QLocalSocket::ConnectedState) {
     _socket->setParent(this);
-    _socket->setReadBufferSize(mostUnheardBytes);
-    connect(_socket, &QLocalSocket::bytesWritten, this, [this] { _unread.set(_socket->bytesToWrite()); });
     connect(_socket, &QLocalSocket::readyRead, this, &IpcLocalSocket::onReadyRead);
     connect(_socket, &QLocalSocket::errorOccurred, this, &IpcLocalSocket::onError);
     connect(_socket, &QLocalSocket::connected, this, &IpcLocalSocket::onConnected);
@@ -60,7 +55,6 @@ IpcLocalSocket::IpcLocalSocket(QLocalSocket* socket, std::string socketName, std
 }
 
 IpcLocalSocket::~IpcLocalSocket() {
-    _backlog->end();
     _socket->disconnect(this);
     finishWriting(*_socket);
 }
@@ -174,7 +168,6 @@ void IpcLocalSocket::internalConnect() {
 void IpcLocalSocket::internalWrite(const QByteArray& message) {
     _socket->write(message);
     _socket->flush();
-    _unread.set(_socket->bytesToWrite());
 }
 
 // Only a write tells for certain that the other end has gone: this thread may not have come to the news yet.
@@ -209,7 +202,6 @@ bool IpcLocalSocket::admits(DWORD process, const std::string& name) const {
 }
 
 void IpcLocalSocket::onDisconnected() {
-    _unread.set(0);
     _pending = false;
     if (!_connected.exchange(false)) return;
     qCInfo(category, "onDisconnected");
@@ -226,7 +218,7 @@ void IpcLocalSocket::onError(QLocalSocket::LocalSocketError error) {
 }
 
 void IpcLocalSocket::onReadyRead() {
-    for (std::string text; !_backlog->isFull();) {
+    for (std::string text;;) {
         switch (_reader.read(*_socket, text)) {
             case frame::Reader::Result::Incomplete:
                 // Once for each frame: a large one arrives in hundreds of pieces.

@@ -9,7 +9,6 @@
 #include <QLocalSocket>
 #include <QObject>
 
-#include "qt-platform/Backlog.h"
 #include "qt-platform/Handler.h"
 #include "qt-platform/IIpcLocalSocket.h"
 #include "qt-platform/LocalSocketFrame.h"
@@ -37,7 +36,6 @@ public:
     bool writeData(const std::string& message, bool synchronous) override;
     std::deque<std::string> takeUnwritten() override;
     void setMessageHandler(MessageHandler handler) override;
-    std::shared_ptr<void> holdBack(std::size_t bytes) override { return _backlog->add(bytes); }
     void setTargetHandler(EventHandler handler) override;
     void setDisconnectedHandler(EventHandler handler) override;
     void setErrorHandler(EventHandler handler) override;
@@ -68,8 +66,6 @@ private:
     QLocalSocket* const _socket;
     helper::FaultFinder _findFault;
     frame::Reader _reader;
-    const std::shared_ptr<Backlog> _backlog;
-    UnreadBytes _unread;
     bool _reportedIncomplete = false;
 
     Handler<IIpcLocalSocket*, const std::string&, const std::string&> _messageHandler;

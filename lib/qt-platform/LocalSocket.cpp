@@ -11,8 +11,6 @@ constexpr int reconnectIntervalMs = 3000;
 constexpr int errorLogIntervalMs = 180'000;
 // More than a process reports in days; beyond it the oldest go.
 constexpr std::size_t mostPendingMessages = 10'000;
-// For a server that reads more slowly than others have this process report.
-constexpr qint64 mostUnreadBytes = 32 << 20;
 
 } // namespace
 
@@ -77,17 +75,12 @@ void LocalSocket::internalWrite(const QByteArray& message) {
         qCCritical(category, "Local socket write error occured");
         return;
     }
-    if (_pendingBytes > mostUnreadBytes) {
-        qCWarning(category, "The server does not read, a message is dropped");
-        return;
-    }
     _pendingMessages.push_back(message);
-    _pendingBytes += message.size();
     if (_socket.state() == QLocalSocket::ConnectedState) return send(message);
 
     if (_pendingMessages.size() > mostPendingMessages) {
         qCWarning(category, "Too many messages wait for the server, the oldest is dropped");
-        forgetOldest();
+        _pendingMessages.pop_front();
     }
     internalConnect();
 }
@@ -117,13 +110,8 @@ void LocalSocket::onBytesWritten(qint64 count) {
     _bytesWritten += count;
     while (!_pendingMessages.empty() && _bytesWritten >= _pendingMessages.front().size()) {
         _bytesWritten -= _pendingMessages.front().size();
-        forgetOldest();
+        _pendingMessages.pop_front();
     }
-}
-
-void LocalSocket::forgetOldest() {
-    _pendingBytes -= _pendingMessages.front().size();
-    _pendingMessages.pop_front();
 }
 
 void LocalSocket::onLocalSocketDisconnected() {

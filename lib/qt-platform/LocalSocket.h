@@ -31,7 +31,6 @@ private:
     void changeName();
     void internalWrite(const QByteArray& message);
     void send(const QByteArray& message);
-    void forgetOldest();
     void onLocalSocketConnected();
     void onBytesWritten(qint64 count);
     void onLocalSocketDisconnected();
@@ -44,7 +43,6 @@ private:
     bool _isSecondName = false;
     // Frames that have not left this process yet, oldest first, and how much of the first has.
     std::deque<QByteArray> _pendingMessages;
-    qint64 _pendingBytes = 0;
     qint64 _bytesWritten = 0;
     frame::Reader _reader;
     QElapsedTimer _errorLogTimer;

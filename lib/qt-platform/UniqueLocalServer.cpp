@@ -14,7 +14,6 @@ namespace {
 
 Q_LOGGING_CATEGORY(category, "LocalServer")
 
-constexpr int mostToldInAMinute = 30;
 constexpr int lockLimitMs = 5000;
 constexpr int answerLimitMs = 1000;
 
@@ -71,21 +70,10 @@ QLocalSocket* UniqueLocalServer::nextAdmitted(const helper::PeerCheck& check) {
         const auto client = clientOf(*connection);
         const auto fault = check(client);
         if (fault.empty()) return connection;
-        if (isWorthTelling(client)) {
-            qCWarning(category, "Refused a connection to %s by %s: %s",
-                      qPrintable(QFileInfo(serverName()).fileName()), describeProcess(client).c_str(),
-                      fault.c_str());
-        }
+        qCWarning(category, "Refused a connection to %s by %s: %s",
+                  qPrintable(QFileInfo(serverName()).fileName()), describeProcess(client).c_str(),
+                  fault.c_str());
         delete connection;
     }
     return nullptr;
-}
-
-bool UniqueLocalServer::isWorthTelling(DWORD refused) {
-    if (std::exchange(_lastRefused, refused) == refused) return false;
-    if (!_sinceFirstTold.isValid() || _sinceFirstTold.hasExpired(60'000)) {
-        _sinceFirstTold.start();
-        _told = 0;
-    }
-    return ++_told <= mostToldInAMinute;
 }

@@ -2,7 +2,6 @@
 
 #include <string>
 
-#include <QElapsedTimer>
 #include <QLocalServer>
 
 #include "system/ClientProcess.h"
@@ -21,13 +20,6 @@ public:
     void close();
 
     // The next connection by a process in which the check finds no fault; null when there is none. The others
-    // end. Anybody can try it as often as he likes, so the log does not tell of each.
+    // end.
     QLocalSocket* nextAdmitted(const helper::PeerCheck& check);
-
-private:
-    bool isWorthTelling(DWORD refused);
-
-    DWORD _lastRefused = 0;
-    QElapsedTimer _sinceFirstTold;
-    int _told = 0;
 };

@@ -27,8 +27,6 @@ Q_LOGGING_CATEGORY(category, "WebSocket")
 // A new one may get through where the first is stuck.
 constexpr int openingLimitMs = 30'000;
 constexpr int closingLimitMs = 5'000;
-// The longest is what a technician has copied, for the customer's clipboard. Who sends more loses the link.
-constexpr quint64 mostMessageBytes = 64 << 20;
 
 std::string shownUrl(const QUrl& url) {
     return common::maskUrl(url.toString(QUrl::FullyEncoded).toStdString());
@@ -112,8 +110,6 @@ void WebSocketLink::ping(const QByteArray& payload) {
 void WebSocketLink::makeSocket() {
     trustMachineAuthorities();
     _socket = std::make_unique<QWebSocket>();
-    _socket->setMaxAllowedIncomingMessageSize(mostMessageBytes);
-    _socket->setMaxAllowedIncomingFrameSize(mostMessageBytes);
     connect(_socket.get(), &QWebSocket::connected, this, &WebSocketLink::onWebSocketConnected);
     connect(_socket.get(), &QWebSocket::disconnected, this, &WebSocketLink::endSoon);
     connect(_socket.get(), qOverload<QAbstractSocket::SocketError>(&QWebSocket::error), this,

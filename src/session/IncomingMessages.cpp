@@ -94,9 +94,7 @@ void IncomingMessages::receive(common::Bytes bytes) {
         _logger.trace("Heartbeat received");
         return _session.onHeartbeat();
     }
-    auto& waiting = _waiting.emplace_back();
-    waiting.size.set(static_cast<std::int64_t>(bytes.size()));
-    waiting.message = std::move(bytes);
+    _waiting.push_back(std::move(bytes));
     if (_waiting.size() == 1) handleWaiting();
 }
 
@@ -106,7 +104,7 @@ void IncomingMessages::onLinkLost() {
 
 void IncomingMessages::handleWaiting() {
     while (!_waiting.empty()) {
-        const auto* const message = flatbuffers::GetRoot<Message>(_waiting.front().message.data());
+        const auto* const message = flatbuffers::GetRoot<Message>(_waiting.front().data());
         const auto* const name = EnumNameServerPayload(message->payload_type());
         _logger.debug("message received: '%s'", name);
         handle(_payloads, message->payload_type(), name, message->payload());

@@ -8,7 +8,6 @@
 #include "common/logging/MetricsCollector.h"
 #include "common/tasks/ITaskQueue.h"
 #include "connection/IConnectionController.h"
-#include "qt-platform/Backlog.h"
 #include "session/CommandHandlers.h"
 #include "session/SessionParams.h"
 #include "session/protocol/backend_generated.h"
@@ -93,11 +92,7 @@ private:
 
     RemoteAccessType _remoteAccessType{};
     // The first is being handled; a long history takes several tasks.
-    struct Waiting {
-        common::Bytes message;
-        UnreadBytes size;
-    };
-    std::deque<Waiting> _waiting;
+    std::deque<common::Bytes> _waiting;
     bool _isShowingHistory = false;
     int _acceptedLink = -1;
 };

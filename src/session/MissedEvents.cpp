@@ -130,8 +130,6 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
 
 void IncomingMessages::showHistory(std::vector<const SessionEventPayload*> events) {
     _isShowingHistory = true;
-    // A long one takes minutes, in which nothing else would be read, whoever sends it.
-    _waiting.front().size.set(0);
     const auto show = [this, events = std::move(events), link = _session.link(), next = std::size_t{0},
                        technician = std::string()](bool& runAgain, std::uint32_t) mutable {
         for (std::size_t shown = 0; next < events.size() && shown < bytesAtOnce; ++next) {

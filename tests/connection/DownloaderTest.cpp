@@ -109,9 +109,7 @@ TEST_CASE("A download that fails is tried six times, and told once") {
 }
 
 TEST_CASE("A download that can't be written is told at once") {
-    Downloads downloads(
-        "add_header Content-Disposition filename=taken; location = /endless { root FOLDER; }"
-        "location / { return 200 content; }");
+    Downloads downloads("add_header Content-Disposition filename=taken; location / { return 200 content; }");
     SECTION("no folder") {
         fs::remove(downloads.folder);
         downloads.download();
@@ -124,12 +122,6 @@ TEST_CASE("A download that can't be written is told at once") {
         REQUIRE(downloads.waitForResult());
         CHECK(downloads.results[0].file == downloads.folder / "taken");
         CHECK(downloads.files() == 1);
-    }
-    SECTION("it would fill the disk") {
-        std::ofstream(downloads.server.folder() / "endless");
-        fs::resize_file(downloads.server.folder() / "endless", (1 << 30) + 1);
-        downloads.download("/endless");
-        REQUIRE(downloads.waitForResult());
     }
     SECTION("nobody says where") {
         downloads.downloader->download(downloads.address("/"), {}, [&](bool success, const fs::path& file) {

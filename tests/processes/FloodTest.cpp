@@ -52,12 +52,6 @@ std::string signal(std::size_t size) {
     return inHexadecimal(finish(builder, SolvaneProtocol::CreateMediaMessage(builder, text)));
 }
 
-std::string clipboardText(std::size_t size) {
-    Builder builder;
-    const auto text = builder.CreateString(std::string(size, 'x'));
-    return inHexadecimal(command(builder, commands::CreateSetClipboardText(builder, text)));
-}
-
 // A history in which each event shares what it can with the others, so that it takes few bytes.
 template <typename Table>
 std::string history(int count, Builder& builder, flatbuffers::Offset<Table> table) {
@@ -106,20 +100,6 @@ TEST_CASE("A server that floods the client fills neither the memory nor the disk
     customer::play("close");
     CHECK(session.hasEnded());
     CHECK(end.wait_for(std::chrono::seconds(0)) != std::future_status::ready);
-}
-
-TEST_CASE("What a flood brings for the windows waits at the server too") {
-    const ScreenSession session("1280x800", {}, ScreenSession::Client::Whole);
-    session.backend.tell("pick-up 1 Anna");
-    session.backend.tell("clipboards 1 on");
-    const auto service = session.client.waitForProcess("VeyradeskService.exe");
-    const auto windows = session.client.waitForProcess("VeyradeskUi.exe");
-    std::uintmax_t most = 0;
-    const auto end = flood(session.backend, 8, clipboardText(100'000));
-    while (end.wait_for(std::chrono::milliseconds(100)) != std::future_status::ready)
-        most = std::max({most, megabytesOf(service), megabytesOf(windows)});
-    CHECK(most < allowedMegabytes);
-    CHECK(session.client.waitForProcess("VeyradeskUi.exe") == windows);
 }
 
 TEST_CASE("A server that tells a long history fills no memory with it, nor with what it says meanwhile") {

@@ -180,26 +180,6 @@ TEST_CASE("An answer comes whole, however the network cuts it") {
     CHECK(bytes->responseText() == "before");
 }
 
-TEST_CASE("An answer that does not end is given up") {
-    Service service("");
-    write(service.file("endless"), "");
-    fs::resize_file(service.file("endless"), 17 << 20);
-    Query query(service.platform, service.address("/endless"));
-    query->execute();
-    CHECK(query.wait() == Error::OperationCanceledError);
-    CHECK(query->responseBody().empty());
-}
-
-TEST_CASE("What comes packed is not unpacked: it may be a thousand times as much") {
-    Service service("location /packed { add_header Content-Encoding gzip; }");
-    const auto packed = service.file("packed");
-    REQUIRE(std::system(("head -c 100M /dev/zero | gzip >'" + packed.string() + "'").c_str()) == 0);
-    Query query(service.platform, service.address("/packed"));
-    query->execute();
-    CHECK(query.wait() == std::nullopt);
-    CHECK(query->responseBody().size() == fs::file_size(packed));
-}
-
 TEST_CASE("A server that says nothing does not keep a query", "[.long]") {
     Service service("");
     service.server->freeze();

@@ -50,17 +50,6 @@ TEST_CASE("Messages go both ways over TLS, and every one is answered") {
     CHECK(socket.next() == Events{"disconnected"});
 }
 
-TEST_CASE("Whoever sends a message without an end loses the link") {
-    Service service;
-    NotingSocket socket(service);
-    socket->open(service.address());
-    CHECK(socket.next() == Events{"connected"});
-    socket->sendBinaryMessage(Bytes((64 << 20) + 1));
-    // So much takes its time, and a busy computer more.
-    service.runUntil([&] { return !socket.events.empty(); }, std::chrono::minutes(3));
-    CHECK(socket.next() == Events{"disconnected"});
-}
-
 TEST_CASE("A server is read only as fast as the owner deals with what it says") {
     Service service;
     NotingSocket socket(service);
