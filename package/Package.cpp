@@ -14,7 +14,6 @@
 #include "common/params/CommandLineParams.h"
 #include "common/params/Parameters.h"
 #include "system/ElevatedStart.h"
-#include "system/PrivateText.h"
 #include "system/ProcessState.h"
 #include "system/Users.h"
 #include "text/IgnoreCase.h"
@@ -23,16 +22,6 @@
 #include "windows.h"
 
 namespace {
-
-// A client that has this from a technician keeps it from other users.
-std::vector<std::string> findArguments() {
-    auto arguments = common::util::getCommandLineArguments();
-    const auto hidden = common::CommandLineParams(arguments).getValue(param::arguments);
-    const auto more = common::util::splitCommandLine(
-        L"program " + text::toWide(common::util::PrivateText::read(text::toWide(hidden))));
-    arguments.insert(arguments.end(), more.begin() + 1, more.end());
-    return arguments;
-}
 
 // Asks the user, if need be, and does the same again with an administrator's rights.
 int runElevated(const std::vector<std::string>& arguments) {
@@ -67,7 +56,7 @@ int obey(const common::IParams& params) {
 int package::run() {
     // Its settings can name libraries to load, from a folder that others may be able to make.
     OPENSSL_init_crypto(OPENSSL_INIT_NO_LOAD_CONFIG, nullptr);
-    const auto arguments = findArguments();
+    const auto arguments = common::util::getCommandLineArguments();
     const common::CommandLineParams params(arguments);
     const bool isUpdate = params.hasValue(param::serviceId) && params.hasValue(param::wd);
     if (!isUpdate && !params.hasValue(param::settings)) {

@@ -47,13 +47,16 @@ void CtrlAltDelPage::open() {
     if (std::exchange(_isOpen, true)) return;
     _worker.queue().push(
         [this] {
+            // The customer may have said no meanwhile.
+            _isOpen = _rights.may(consent::Right::Control);
+            if (!_isOpen) return;
             _worker.run([this] { return injectCtrlAltDel(_params, true); }, [this](bool) { waitForEnd(); });
         },
         _cover.timeUntilNextMs());
 }
 
 void CtrlAltDelPage::waitForEnd() {
-    constexpr std::int64_t lookMs = 500;
+    constexpr std::int64_t lookMs = 1000;
     _worker.queue().push(
         [this](bool& runAgain, std::uint32_t) {
             runAgain = _isOpen = isPageOpen();

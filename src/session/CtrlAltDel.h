@@ -1,8 +1,8 @@
 #pragma once
 
-#include <memory>
-
 #include "common/params/IParams.h"
+#include "common/tasks/ITaskScheduler.h"
+#include "consent/TechnicianRights.h"
 #include "session/ScreenCover.h"
 #include "session/Worker.h"
 
@@ -17,9 +17,10 @@ bool injectCtrlAltDel(const common::IParams& params, bool isInActiveSession);
 // the main thread.
 class CtrlAltDelPage {
 public:
-    // The parameters must outlive the object.
-    CtrlAltDelPage(const common::IParams& params, std::unique_ptr<common::ITaskQueue> queue)
-        : _params(params), _worker(std::move(queue)) {}
+    // All must outlive the object.
+    CtrlAltDelPage(const common::IParams& params, const consent::TechnicianRights& rights,
+                   common::ITaskScheduler& scheduler)
+        : _params(params), _rights(rights), _worker(scheduler.createTaskQueue("CtrlAltDel")) {}
 
     void open();
 
@@ -27,6 +28,7 @@ private:
     void waitForEnd();
 
     const common::IParams& _params;
+    const consent::TechnicianRights& _rights;
     Worker _worker;
     ScreenCover _cover;
     bool _isOpen = false;

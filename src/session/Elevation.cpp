@@ -60,10 +60,8 @@ Elevation::Elevation(ISessionController& session, consent::TechnicianRights& rig
 
 Elevation::~Elevation() {
     _session.removeObserver(this);
-    _guesses.forgetWaiting();
-    if (_worker.valid()) _worker.wait();
-    // What the worker has just started comes in with the last task.
-    _taskQueue->runNow([this] { return _taskQueue->hasTasks(); }, true);
+    _taskQueue->finish([] {}, true);
+    if (_worker.valid()) _start = _worker.get();
     if (_start.launcher) TerminateProcess(_start.launcher->get(), 1);
 }
 
@@ -96,10 +94,10 @@ void Elevation::switchToServiceModeWithUserCredential(std::shared_ptr<Credential
     _worker = std::async(std::launch::async, [this, given = std::move(given)]() mutable {
         // The future keeps the function, and would keep the password.
         const auto credentials = std::move(given);
-        auto start =
-            std::make_shared<Start>(common::util::isUserAdmin(nullptr) ? elevateAsAdminUser(*credentials)
-                                                                       : elevateAsStandardUser(*credentials));
-        _taskQueue->push([this, start] { onStarted(std::move(*start)); });
+        auto start = common::util::isUserAdmin(nullptr) ? elevateAsAdminUser(*credentials)
+                                                        : elevateAsStandardUser(*credentials);
+        _taskQueue->push([this] { onStarted(_worker.get()); });
+        return start;
     });
 }
 

@@ -78,7 +78,7 @@ private:
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
     Guesses _guesses{_params, *_taskQueue};
-    std::future<void> _worker;
+    std::future<Start> _worker;
     bool _isUnderWay = false;
     ScreenCover _prompt;
     Start _start;

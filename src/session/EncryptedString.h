@@ -10,7 +10,7 @@ namespace solvane::service {
 // of it when the object goes.
 class EncryptedString {
 public:
-    // Who has the text wipes it.
+    // The caller wipes the text.
     explicit EncryptedString(const std::string& text);
     ~EncryptedString();
     EncryptedString(const EncryptedString&) = delete;

@@ -127,6 +127,8 @@ public:
     virtual void sendChatHistory() = 0;
 
     // The customer's answers.
+    // Whether mouse and keys rest for a question. The technician is told, also when they know.
+    virtual void tellQuestion(bool isOpen) = 0;
     virtual void remoteControlAnswered(bool isDeclined, bool hasTimedOut) = 0;
     virtual void clipboardChanged(const std::string& text) = 0;
     virtual void forcePaste() = 0;

@@ -56,12 +56,17 @@ void IncomingMessages::addPayloads() {
         // At once: what a colleague sends on hold is not for the control of whoever comes back right then.
         _session.raise(Event::ReceiveMediaMessage, signal);
     });
-    _payloads.on<RebootRequest>(Right::Change, [this](const RebootRequest& request) {
-        const auto mode = request.mode();
-        if (mode == RebootMode::Normal || mode == RebootMode::Forced)
-            _session.notify(&ISessionControllerClient::onSessionControllerRebootRequest,
-                            static_cast<int>(mode));
-    });
+    _payloads.on<RebootRequest>(
+        Right::Change,
+        [this](const RebootRequest& request) {
+            const auto mode = request.mode();
+            if (mode == RebootMode::Normal || mode == RebootMode::Forced)
+                _session.notify(&ISessionControllerClient::onSessionControllerRebootRequest,
+                                static_cast<int>(mode));
+        },
+        [this](const auto&) {
+            _session.eventBlockSendingFailed("The customer does not allow a restart now.");
+        });
     _payloads.on<OpenWebsite>(Right::Change, [this](const OpenWebsite& website) {
         const std::string url = flatbuffers::GetCstring(website.url());
         const std::string browser = flatbuffers::GetCstring(website.browser());

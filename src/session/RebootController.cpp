@@ -12,7 +12,6 @@
 namespace solvane::service {
 
 using helper::ApplicationType;
-using interprocess::ipcmessages::FatalError;
 using interprocess::ipcmessages::OpenUrlRequest;
 
 namespace {
@@ -59,10 +58,7 @@ void RebootController::onSessionControllerRebootRequest(int mode) {
         return _session.stopSession(common::AttendedStopReasonType::AgentRebootRequest);
     _logger.error("GenerateAccessForReboot failed: GetLastError() = %d", GetLastError());
     _logger.error("InitiateReboot failed!");
-    // The one type that says nothing of the picture.
-    _session.reportFatalError({FatalError::Type::EventBlockSenderFailure, FatalError::Component::Unknown,
-                               FatalError::RequiredAction::Nothing,
-                               "The customer has no right to restart this computer."});
+    _session.eventBlockSendingFailed("The customer has no right to restart this computer.");
 }
 
 bool RebootController::reboot() {

@@ -107,7 +107,7 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _diagnostics(_session, _rights, _diagnosedParams, *_ipcController, _fileManager,
                    [this](const IpcMessage& message) { sendToRemoteControl(message); }),
       _elevation(_session, _rights, params, scheduler, [this] { return _unattendedInstaller.isUnderWay(); }),
-      _ctrlAltDel(params, scheduler.createTaskQueue("CtrlAltDel")),
+      _ctrlAltDel(params, _rights, scheduler),
       _systemInfo(scheduler.createTaskQueue("SystemInfo"), _session, _rights),
       _rebootController(*_ipcController, _session, _rights, params),
       _loginController(_session, _rights, safeStore, params, scheduler),

@@ -69,6 +69,7 @@ public:
     void sendChatMessageToUi(const std::string& text, const std::string& messageId, std::int64_t time,
                              MessageSource source, const std::string& sender, bool history) override;
     void sendChatHistory() override { post(Event::SendChatHistory); }
+    void tellQuestion(bool isOpen) override;
     void remoteControlAnswered(bool isDeclined, bool hasTimedOut) override;
     void clipboardChanged(const std::string& text) override;
     void forcePaste() override { post(Event::ForcePaste); }

@@ -136,6 +136,11 @@ void SessionController::askCustomer(const std::string& technician) {
     notify(&Client::onSessionControllerRemoteControlPermissionRequest, technician);
 }
 
+void SessionController::tellQuestion(bool isOpen) {
+    _pauses.set(PauseReason::PermissionQuestion, isOpen);
+    sendRemoteControlState();
+}
+
 void SessionController::remoteControlAnswered(bool isDeclined, bool hasTimedOut) {
     const auto* const result = hasTimedOut ? "nouser" : isDeclined ? "denied" : "accepted";
     report(tags::healthSessionRemoteControlPermissionResponse,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <filesystem>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -15,7 +16,6 @@
 #include "interprocess/messages/AttendedMessages.h"
 #include "session/ISessionController.h"
 #include "session/Worker.h"
-#include "system/PrivateText.h"
 #include "system/ProcessEnd.h"
 
 class IQtNetworkPlugin;
@@ -23,14 +23,12 @@ class IQtNetworkPlugin;
 namespace solvane::service {
 
 // Brings unattended access to the customer's computer when the technician asks for it and the customer
-// agrees: fetches the agent's installer and starts it. Only what the signer of this client has signed is
-// started.
+// agrees: fetches the agent's installer and starts it, if the signer of this client has signed it.
 //
 // Lives on the main thread.
 class UnattendedInstaller final : private ISessionControllerClient {
 public:
-    // All must outlive the object. Nobody is asked while `isElevating`: the order for the installer ends with
-    // this process.
+    // All must outlive the object. Nobody is asked while `isElevating`: the question ends with this process.
     UnattendedInstaller(ISessionController& session, consent::TechnicianRights& rights,
                         interprocess::IIpcController& ipcController, common::IParams& params,
                         common::ISafeStore& sessionStore, IQtNetworkPlugin& platform,
@@ -44,33 +42,20 @@ public:
 
 private:
     struct Request {
-        std::string technician;
         std::string url;
         // As the installer's command line has them.
         std::wstring arguments;
     };
-    // At work, or why not.
-    struct Installer {
-        std::string failure;
-        std::shared_ptr<common::ScopedHandle> process = {};
-    };
 
     // ISessionControllerClient
-    void onSessionControllerConnected(const std::string& proxyHost, std::uint16_t proxyPort,
-                                      const std::string& proxyUser,
-                                      const std::string& proxyPassword) override;
+    void onSessionControllerConnected(const std::string&, std::uint16_t, const std::string&,
+                                      const std::string&) override;
     void onSessionControllerUnattendedInstallRequest(const std::string& url,
                                                      const std::string& arguments) override;
     void onSessionControllerMayAskCustomer() override;
 
     bool mayCustomerAllow() const;
-    void install(const std::string& url);
-    // On the worker.
-    static Installer startInstaller(const std::filesystem::path& path,
-                                    const common::util::PrivateText& arguments);
-    void heedTechnician();
-    void heedRefusal();
-    void withdrawOrder();
+    void install(const Request& request);
     void onInstallerEnded();
     void onEnd(const std::string& failure);
 
@@ -87,14 +72,8 @@ private:
     consent::CustomerQuestion _question;
     const std::unique_ptr<common::IDownloader> _downloader;
     Worker _worker;
-    // From the customer's yes to the installer's end.
-    std::shared_ptr<common::util::PrivateText> _arguments;
     std::shared_ptr<common::ScopedHandle> _installer;
     common::util::ProcessEnd _installerEnd;
-    consent::TechnicianRights::Subscription _changes{_rights.onChange([this] {
-        heedTechnician();
-        heedRefusal();
-    })};
 };
 
 } // namespace solvane::service

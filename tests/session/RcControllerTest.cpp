@@ -43,31 +43,50 @@ TEST_CASE("The technician's hands rest whenever there are windows with a questio
     }
 }
 
-TEST_CASE("A yes to unattended access brings none for who has handed over, nor for the next one") {
+TEST_CASE("Each question for unattended access has an answer, and so has an answer without a question") {
     TestSession test;
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
-    test.receive(pickedUp("2", 2, "Ann").live());
     RunningPlatform platform;
-    const UiController windows(test.links, *test.session, *test.rights, test.way);
     UnattendedInstaller installer(*test.session, *test.rights, test.links, test.values, *test.safeStore,
                                   *platform, platform.scheduler(), [] { return false; });
-    test.links.toUi.clear();
-    test.session->notify(&ISessionControllerClient::onSessionControllerUnattendedInstallRequest, "", "");
-    REQUIRE_FALSE(test.links.toUi.empty());
-    const auto* const question = std::get_if<UnattendedPermissionRequest>(&test.links.toUi.front());
-    REQUIRE(question);
-    CHECK(question->agentName == "Ann");
-    CHECK(installer.isUnderWay());
-    const auto id = question->questionId;
-    test.receive(pickedUp("3", 3, "Ben").live());
-    CHECK_FALSE(installer.isUnderWay());
-    installer.unattendedPermissionAnswer({false, false, id});
-    CHECK_FALSE(installer.isUnderWay());
-    test.links.toUi.clear();
-    test.rights->set(consent::Obstacle::QuestionOpen, false);
-    for (const auto& message : test.links.toUi)
-        CHECK_FALSE(std::holds_alternative<UnattendedPermissionRequest>(message));
+    // As the technician's side reads it.
+    const auto told = [&] {
+        test.settle();
+        std::string text;
+        for (const auto& message : std::exchange(test.link->sent, {})) {
+            const auto* const status = flatbuffers::GetRoot<SolvaneProtocol::ClientMessage>(message.data())
+                                           ->payload_as_CustomerStatusPayload();
+            if (!status) continue;
+            if (const auto* const control = status->status_as_RemoteControlState())
+                text += control->state_as_RemoteControlRunning() ? "running " : "paused ";
+            if (const auto* const install = status->status_as_UnattendedInstallStatus())
+                text += EnumNameUnattendedInstallState(install->status()) + std::string(" ");
+        }
+        return text;
+    };
+    const auto asks = [&] {
+        test.links.toUi.clear();
+        test.session->notify(&ISessionControllerClient::onSessionControllerUnattendedInstallRequest, "", "");
+        REQUIRE(test.count<UnattendedPermissionRequest>() == 1);
+        return std::get<UnattendedPermissionRequest>(test.links.toUi.front()).questionId;
+    };
+    told();
+    const auto first = asks();
+    CHECK(told() == "paused ");
+    installer.unattendedPermissionAnswer({true, false, first});
+    CHECK(told() == "running Failed ");
+    for (const bool isNo : {true, false}) {
+        installer.unattendedPermissionAnswer({isNo, false, first});
+        CHECK(told() == "running Failed ");
+    }
+    // A late yes is none to the next question.
+    const auto second = asks();
+    CHECK(told() == "paused ");
+    installer.unattendedPermissionAnswer({false, false, first});
+    CHECK(told() == "");
+    installer.unattendedPermissionAnswer({false, false, second});
+    CHECK(told() == "running Started ");
 }
 
 TEST_CASE("A pause comes before what the technician has clicked meanwhile, be it the button that ends it") {

@@ -11,7 +11,6 @@
 #include "support/TestMachine.h"
 #include "system/Commands.h"
 #include "system/Computer.h"
-#include "system/PrivateText.h"
 #include "system/ProcessState.h"
 #include "system/RegistryHandler.h"
 #include "system/WmiHelper.h"
@@ -30,23 +29,6 @@ TEST_CASE("A command is a success when its program returns 0") {
     CHECK_FALSE(util::executeCommand(L"/bin/sleep 60", std::chrono::milliseconds(100)));
     CHECK(util::isProcessRunning(0xFFFFFFFF) == util::ProcessState::NotFound);
     CHECK(util::isProcessRunning(GetCurrentProcessId()) == util::ProcessState::Running);
-}
-
-TEST_CASE("A text for a program ends with its writer, whoever takes its name then") {
-    const TestMachine machine;
-    std::wstring name;
-    {
-        const util::PrivateText text("-settings https://here");
-        name = text.name();
-        CHECK(util::PrivateText::read(name) == "-settings https://here");
-        util::PrivateText::withdraw(name);
-        CHECK(util::PrivateText::read(name).empty());
-    }
-    constexpr DWORD size = 4096;
-    const ScopedHandle foreign(
-        CreateFileMappingW(INVALID_HANDLE_VALUE, nullptr, PAGE_READWRITE, 0, size, name.c_str()));
-    std::fill_n(static_cast<char*>(MapViewOfFile(foreign.get(), FILE_MAP_ALL_ACCESS, 0, 0, 0)), size, 'x');
-    CHECK(util::PrivateText::read(name).empty());
 }
 
 TEST_CASE("The tools program presses Ctrl+Alt+Del") {

@@ -135,7 +135,6 @@ inline constexpr Text WorkFolder{"WorkFolder"};
 inline constexpr Number WtsRdpMode{"WtsRdpMode", 0, 2};
 inline constexpr Number WtsStartingSessionId{"WtsStartingSessionId", smallest, largest};
 inline constexpr Text WtsStartingUsername{"WtsStartingUsername"};
-inline constexpr Text arguments{"arguments"};
 inline constexpr Flag delsvc{"delsvc"};
 inline constexpr Flag elevated{"elevated"};
 inline constexpr Text msiinstanceguid{"msiinstanceguid"};
