@@ -84,6 +84,14 @@ void ApiEndpointCalls::get(const std::string& url, OnReply onReply, OnError onEr
     query.execute();
 }
 
+template <typename Result>
+ApiEndpointCalls::OnError ApiEndpointCalls::failure(const Answer<Result>& answer) {
+    return [this, answer](const std::string& url, IHttpQuery::Error error) {
+        _logger.error("Request failed with url %s. Error: %s:", url.c_str(), toString(error));
+        answer(false, {});
+    };
+}
+
 // Replies hold the way into a session, or to a program: the log gets no more of a bad one than its length.
 
 bool ApiEndpointCalls::requestAppletDownloadParam(const std::string& baseUrl, const std::string& pinCode,
@@ -129,20 +137,14 @@ bool ApiEndpointCalls::requestUnattendedUpdateParams(const std::string& baseUrl,
             }
             answer(isRead, reply);
         },
-        [this, answer](const std::string& url, IHttpQuery::Error error) {
-            _logger.error("Request failed with url %s. Error: %s:", url.c_str(), toString(error));
-            answer(false, {});
-        });
+        failure(answer));
     return true;
 }
 
 bool ApiEndpointCalls::requestRemoteExecutionUpdateParams(const std::string& url,
                                                           Answer<ExternalFeatureModuleUpdateParams> answer) {
     if (!isGiven(url)) return false;
-    requestPackage(url, answer, [this, answer](const std::string& failedUrl, IHttpQuery::Error error) {
-        _logger.error("Request failed with url %s. Error: %s:", failedUrl.c_str(), toString(error));
-        answer(false, {});
-    });
+    requestPackage(url, answer, failure(answer));
     return true;
 }
 
@@ -186,8 +188,7 @@ bool ApiEndpointCalls::requestZeroTrustVault(const std::string& environment, con
         _logger.fatal("Zero trust backend is not known");
         return false;
     }
-    get(
-        vault->second + "/entries",
+    get(vault->second + "/entries",
         [this, answer](const std::string& body) {
             rapidjson::Document document;
             std::vector<ZeroTrustVaultEntry> entries;
@@ -199,10 +200,7 @@ bool ApiEndpointCalls::requestZeroTrustVault(const std::string& environment, con
             if (entries.empty()) _logger.error("Zero Trust Vault is empty: '%s'", body.c_str());
             answer(!entries.empty(), entries);
         },
-        [this, answer](const std::string& url, IHttpQuery::Error error) {
-            _logger.error("Request failed with url %s. Error: %s:", url.c_str(), toString(error));
-            answer(false, {});
-        },
+        failure(answer),
         {{"Authorization", "Bearer " + accessToken},
          {"X-Client-Version", std::string("Cpp/") + common::clientVersion}});
     return true;

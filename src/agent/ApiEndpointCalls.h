@@ -44,6 +44,8 @@ private:
     bool isGiven(const std::string& url);
     // Calls one of the two, once.
     void get(const std::string& url, OnReply onReply, OnError onError, const Headers& headers = {});
+    template <typename Result>
+    OnError failure(const Answer<Result>& answer);
     void requestPackage(const std::string& url, const Answer<ExternalFeatureModuleUpdateParams>& answer,
                         OnError onError);
     AwsRegionStatus regionStatus(const std::string& region, const std::string& json);

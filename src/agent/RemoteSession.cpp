@@ -75,12 +75,7 @@ void RemoteSession::copyParameters(common::JsonFileParams& file) const {
              param::Premium, param::Salt, param::Service, param::ServiceName, param::WtsRdpMode,
              param::WtsStartingSessionId, param::WtsStartingUsername})
         if (_host.params.hasValue(copied)) values[copied.name] = _host.params.getValue(copied);
-    // What the customer has said is kept by the kind of agent that it was said to, and that may be replaced
-    // in the middle of a session.
-    if (file.hasValue(param::SessionSalt))
-        values.erase(param::Offline.name);
-    else
-        values[param::SessionSalt.name] = common::util::generateUuid();
+    if (!file.hasValue(param::SessionSalt)) values[param::SessionSalt.name] = common::util::generateUuid();
     file.setValues(values);
 }
 

@@ -91,14 +91,12 @@ void SelfUpdate::onDownloaded(bool ok) {
     _queue.push([this] { installWhenIdle(); });
 }
 
-void SelfUpdate::onWorkEnded() {
+void SelfUpdate::onSessionEnded() {
     if (_controller->hasDownloadedUpdate()) installWhenIdle();
 }
 
 void SelfUpdate::installWhenIdle() {
     if (_isInSession()) return _logger.info("Update will be started after session ends.");
-    if (_isRunningJob())
-        return _logger.info("Update will be started after the remote execution command is finished.");
     install();
 }
 

@@ -28,8 +28,8 @@ public:
     void checkRegularly();
     // The servers offer one by themselves.
     void offer(const vdkcommands::UpdateYourself& update);
-    // A session or a job. What has waited for it is installed when there is no other.
-    void onWorkEnded();
+    // What has waited for it is installed when there is no other.
+    void onSessionEnded();
     // From now on nothing begins.
     void close() { _isClosed = true; }
 

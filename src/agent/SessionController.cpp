@@ -32,14 +32,12 @@ constexpr std::int64_t second = 1000;
 constexpr auto authenticationLimit = 60 * second;
 // A link that does not tell of its end must not keep the process.
 constexpr auto longestStop = 5 * second;
-constexpr std::size_t longestMessage = 1 << 20;
 // For the servers' answer to a heartbeat, however short a silence the settings allow.
 constexpr std::chrono::seconds answerTime(2);
 constexpr std::int32_t secondsForProxyPassword = 60;
 // The device's token may have been renewed without our hearing of it, or be newer than what the servers
 // remember. So after two refusals the agent introduces itself with the company's, as at first.
 constexpr int triesPerIntroduction = 3;
-constexpr std::size_t longestToken = 4000;
 
 } // namespace
 
@@ -58,7 +56,8 @@ SessionController::SessionController(common::ITaskScheduler& scheduler, common::
       _requests(
           *this, params, *_taskQueue, *_calls, std::move(parts.applets),
           // Not for a tray that comes later.
-          [this](auto why) { _tray.sendSync(AppletDownloadStatus{why}); }, [this] { _update.onWorkEnded(); }),
+          [this](auto why) { _tray.sendSync(AppletDownloadStatus{why}); },
+          [this] { _update.onSessionEnded(); }),
       _update(
           params, *_taskQueue, ipcController, *_calls, std::move(parts.updates),
           [this] { return _requests.isBusy(); }, [this] { return _helpers.runner->isRunning(); }) {
@@ -67,7 +66,6 @@ SessionController::SessionController(common::ITaskScheduler& scheduler, common::
     _systemInfo.setDelegate(this);
     _helpers.modules->setDelegate(this);
     _helpers.runner->setReferencePublicKeyHash({});
-    _helpers.runner->setIdleHandler([this] { _update.onWorkEnded(); });
     _ipcController.addObserver(this);
     using namespace common::events;
     _subscriptions.push_back(
@@ -88,7 +86,6 @@ SessionController::~SessionController() {
     _ipcController.removeObserver(this);
     _connectionController->setDelegate(nullptr);
     _helpers.modules->setDelegate(nullptr);
-    _helpers.runner->setIdleHandler({});
     _requests.close();
     _update.close();
     _taskQueue->finish([] {}, true);
@@ -240,9 +237,8 @@ void SessionController::onMessage(const common::Bytes& message) {
 
 void SessionController::handleMessage(const std::string& json) {
     MessageType type;
-    // Even what is no message may hold a token. And reading endless ones takes all memory.
-    if (json.size() > longestMessage || !fromJson(json, type))
-        return _logger.error("unable to parse message: *** (%zu bytes)", json.size());
+    // Even what is no message may hold a token.
+    if (!fromJson(json, type)) return _logger.error("unable to parse message: *** (%zu bytes)", json.size());
     _logger.trace("typed message received: '%s'", type.Type.c_str());
 
     const auto read = [&](auto record, const auto& handle) {
@@ -279,11 +275,7 @@ void SessionController::handleMessage(const std::string& json) {
 }
 
 void SessionController::keepDeviceToken(const std::string& token) {
-    // It goes into a header. With one that servers can't take, nobody could ever tell the agent of a better
-    // one.
-    const bool isToken = !token.empty() && token.size() <= longestToken &&
-                         std::all_of(token.begin(), token.end(), [](char c) { return c > ' ' && c <= '~'; });
-    if (!isToken) return _logger.warning("There is no device token in it, the present one stays");
+    if (token.empty()) return _logger.warning("There is no device token in it, the present one stays");
     _params.setValue(param::DeviceToken, token, true);
 }
 

@@ -310,8 +310,6 @@ TEST_CASE("The runner does jobs, each with its own end") {
     REQUIRE(update("2.0"));
 
     RemoteExecutionController runner(stage.queue(), stage.loop, "12 34");
-    int idle = 0;
-    runner.setIdleHandler([&] { ++idle; });
     runner.setRunnerPath(updates.getFilePath());
     const auto ends = [&](const char* end) {
         return stage.log.count(std::string("unattended-remote-execution-finished-") + end);
@@ -347,7 +345,6 @@ TEST_CASE("The runner does jobs, each with its own end") {
         }
         REQUIRE(stage.waitFor([&] { return !runner.isRunning(); }));
         CHECK(ends("failed") == 2);
-        CHECK(idle == 1);
         CHECK(stage.waitFor([&] {
             return common::wts::FindProcessesByPath(home / "2.0/RemoteExecution.Runner.exe").empty();
         }));

@@ -133,14 +133,9 @@ struct FakeRunner final : IRemoteExecutionController {
     bool isRunning() const override { return jobs > 0; }
     void killAll() override { end(); }
     void setReferencePublicKeyHash(const std::wstring&) override {}
-    void setIdleHandler(std::function<void()> handler) override { onIdle = std::move(handler); }
-    void end() {
-        jobs = 0;
-        onIdle();
-    }
+    void end() { jobs = 0; }
 
     int jobs = 0;
-    std::function<void()> onIdle;
 };
 
 struct FakeTray final : IUserInterfaceController {
@@ -496,32 +491,22 @@ TEST_CASE("An agent that ends begins nothing, and an uninstallation replaces any
     }
 }
 
-TEST_CASE("An update waits for the jobs of the agent's helpers, and an uninstallation ends them") {
+TEST_CASE(
+    "An update begins when no job of the agent's helpers is under way, and an uninstallation ends them") {
     Agent agent;
-    const auto offer = [&] { agent.say(R"({"Type":"UpdateYourself","DownloadUrl":"u","NewVersion":"6"})"); };
-    using Versions = std::vector<std::string>;
+    const auto offer = [&] {
+        agent.say(R"({"Type":"UpdateYourself","DownloadUrl":"u","NewVersion":"6"})");
+        agent.pass(0);
+    };
     agent.runner->run({});
     offer();
-    CHECK(agent.updates->downloaded.empty());
+    CHECK(agent.updates->downloads == 0);
     agent.runner->end();
     offer();
-    // One that begins while it is being fetched.
+    CHECK(agent.updates->installed == std::vector<std::string>{"6"});
     agent.runner->run({});
-    agent.pass(0);
-    CHECK(agent.updates->installed.empty());
-
-    SECTION("also when a session has begun before they end") {
-        agent.controller->onRemoteSessionStarted();
-        agent.runner->end();
-        CHECK(agent.updates->installed.empty());
-        agent.controller->onRemoteSessionEnded();
-        CHECK(agent.updates->installed == Versions{"6"});
-    }
-    SECTION("and then there is nothing to update any more") {
-        agent.say(R"({"Type":"UninstallYourself"})");
-        CHECK_FALSE(agent.runner->isRunning());
-        CHECK(agent.updates->installed.empty());
-    }
+    agent.say(R"({"Type":"UninstallYourself"})");
+    CHECK_FALSE(agent.runner->isRunning());
 }
 
 TEST_CASE("A version whose installer was started 20 times rests until the next daily look") {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <string>
 
 namespace solvane::unattended {
@@ -28,8 +27,6 @@ public:
     virtual bool isRunning() const = 0;
     virtual void killAll() = 0;
     virtual void setReferencePublicKeyHash(const std::wstring& hash) = 0;
-    // Called each time the last job under way is over.
-    virtual void setIdleHandler(std::function<void()> onIdle) = 0;
 };
 
 } // namespace solvane::unattended

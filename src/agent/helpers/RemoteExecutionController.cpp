@@ -106,7 +106,6 @@ void RemoteExecutionController::finish(bool isSuccess, const std::string& messag
                                    {});
     if (!message.empty()) metric.values["message"] = message;
     _metrics.report(metric);
-    if (!isRunning() && _onIdle) _onIdle();
 }
 
 void RemoteExecutionController::killAll() {

@@ -28,7 +28,6 @@ public:
     bool isRunning() const override { return !_waiting.empty() || !_runs.empty(); }
     void killAll() override;
     void setReferencePublicKeyHash(const std::wstring& hash) override { _referencePublicKeyHash = hash; }
-    void setIdleHandler(std::function<void()> onIdle) override { _onIdle = std::move(onIdle); }
 
 private:
     using Command = std::vector<std::wstring>;
@@ -44,7 +43,6 @@ private:
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
     std::wstring _referencePublicKeyHash;
     std::wstring _runnerPath;
-    std::function<void()> _onIdle;
     common::IMainLoop& _loop;
 
     std::mutex _mutex;
