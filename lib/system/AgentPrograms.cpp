@@ -77,15 +77,9 @@ void takeSettings(const fs::path& folder) {
     if (!fs::exists(trialMark(folder), ignored)) return;
     const auto received = openMainFile(settingsFile(folder), IParams::AccessLevel::ReadOnly);
     if (received->keys().empty()) return;
-    std::map<std::string, std::string> values{{param::InstalledAnew.name, "1"}};
-    // What they no longer say is over. Texts tell who the agent is, too.
-    for (const param::Parameter& number : std::initializer_list<param::Parameter>{
-             param::DrawMouseCursor, param::HealthCheckPeriodSec, param::HeartbeatPeriodInMs,
-             param::HeartbeatTimeoutInMs, param::JingleLogLevel, param::LogLevel, param::MinimumFrameTime,
-             param::NoUpdate, param::Offline, param::OnlineLogPeriodInM, param::Premium,
-             param::ScreenCaptureFPS, param::UpdatePeriodInM, param::UpdatePeriodInMs,
-             param::UseDesktopDuplication, param::UseFallbackCtrlAltDel})
-        values[number.name].clear();
+    // They leave out what is not so.
+    std::map<std::string, std::string> values{
+        {param::InstalledAnew.name, "1"}, {param::NoUpdate.name, "0"}, {param::Offline.name, "0"}};
     for (const auto& key : received->keys()) values[key] = received->getValue(key);
     const auto add = [&](const fs::path& file) {
         if (!fs::exists(file, ignored)) return;

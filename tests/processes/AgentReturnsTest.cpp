@@ -409,15 +409,11 @@ TEST_CASE("Who installs an agent again repairs it") {
     CHECK(startAndInstall());
     CHECK(reach.service.tell("devices").find("\n2 ") == std::string::npos);
 
-    const auto updatePeriod = [&] {
-        return parameterIn(reach.folder() / "unattended.json", "UpdatePeriodInM");
-    };
-    reach.service.tell(R"(give "UpdatePeriodInM":5)");
-    reach.install("1001");
-    REQUIRE(updatePeriod() == "5");
-    reach.service.tell("give");
-    reach.install("1001");
-    CHECK(updatePeriod().empty());
+    const auto isUpdated = [&] { return parameterIn(reach.folder() / "unattended.json", "NoUpdate") != "1"; };
+    reach.repair(R"("NoUpdate":1)");
+    CHECK_FALSE(isUpdated());
+    reach.repair({});
+    CHECK(isUpdated());
     // An address that only seems to be one.
     const auto address = parameterIn(reach.folder() / "unattended.json", "WebsiteUrl");
     reach.service.tell("give \"WebsiteUrl\":\"" + address + "\\u0000x\"");
