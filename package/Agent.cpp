@@ -180,14 +180,18 @@ void replacePrograms(const fs::path& folder, const std::string& settings) {
     }
 }
 
-// Windows does so as well, but after some seconds, and not with one that ends on its way up.
-void restart(const std::wstring& serviceName, const fs::path& folder) {
-    constexpr int tries = 20;
+// Windows starts it again after some seconds, if this process doesn't.
+void stop(const std::wstring& serviceName, const fs::path& folder) {
     using common::serviceutils::CustomControl;
     common::serviceutils::StopService(serviceName, folder,
                                       static_cast<DWORD>(CustomControl::RestartYourself));
     // What hangs there has made way for its successor.
     common::wts::KillProcessesInFolder(common::util::updateFolder(folder), std::chrono::seconds(5));
+}
+
+// Windows gives up on one that ends on its way up.
+void start(const std::wstring& serviceName, const fs::path& folder) {
+    constexpr int tries = 20;
     for (int i = 0; i < tries && serviceIn(folder) == serviceName; ++i) {
         if (common::serviceutils::startService(serviceName) == StartResult::Started ||
             common::serviceutils::isServiceRunning(serviceName))
@@ -208,10 +212,13 @@ void waitForAnswer(const std::wstring& serviceName, const fs::path& folder) {
 
 // The former agent goes on, unless an administrator has stopped it.
 void bringBack(const std::wstring& serviceName, const fs::path& folder) {
+    if (serviceIn(folder) != serviceName) return;
     const bool isMeant = isStopped(serviceName);
-    if (!common::util::undoUpdate(folder)) return;
-    common::Logger("Update").error("The new programs have given way to the former ones");
-    if (!isMeant) restart(serviceName, folder);
+    // What it writes down at its end is no setting of the former one.
+    stop(serviceName, folder);
+    if (common::util::undoUpdate(folder))
+        common::Logger("Update").error("The new programs have given way to the former ones");
+    if (!isMeant) start(serviceName, folder);
 }
 
 void addAgent(const std::string& company, const fs::path& folder, const std::string& settings,
@@ -254,7 +261,12 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
     // Or it has just been removed.
     if (serviceIn(folder).empty()) return addAgent(company, folder, settings, starter);
     try {
-        isStopped(service) ? registerAgent(folder, starter) : restart(service, folder);
+        if (isStopped(service)) {
+            registerAgent(folder, starter);
+        } else {
+            stop(service, folder);
+            start(service, folder);
+        }
         waitForAnswer(service, folder);
     } catch (const std::exception&) {
         bringBack(service, folder);
@@ -274,7 +286,8 @@ void update(const std::wstring& serviceName, const fs::path& folder) {
     if (isStopped(serviceName)) throw std::runtime_error("An administrator has stopped it: " + name);
     replacePrograms(folder, {});
     try {
-        restart(serviceName, folder);
+        stop(serviceName, folder);
+        start(serviceName, folder);
         waitForAnswer(serviceName, folder);
     } catch (const std::exception&) {
         bringBack(serviceName, folder);

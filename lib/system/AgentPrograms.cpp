@@ -72,24 +72,23 @@ fs::path settingsFile(const fs::path& folder) {
     return updateFolder(folder) / agentFile;
 }
 
-void takeSettings(const fs::path& folder) {
+bool takeSettings(const fs::path& folder) {
     std::error_code ignored;
-    if (!fs::exists(trialMark(folder), ignored)) return;
+    if (!fs::exists(trialMark(folder), ignored)) return true;
     const auto received = openMainFile(settingsFile(folder), IParams::AccessLevel::ReadOnly);
-    if (received->keys().empty()) return;
+    if (received->keys().empty()) return true;
     // They leave out what is not so.
     std::map<std::string, std::string> values{
         {param::InstalledAnew.name, "1"}, {param::NoUpdate.name, "0"}, {param::Offline.name, "0"}};
     for (const auto& key : received->keys()) values[key] = received->getValue(key);
     const auto add = [&](const fs::path& file) {
-        if (!fs::exists(file, ignored)) return;
+        if (!fs::exists(file, ignored)) return true;
         // It comes back with the former programs.
         fs::create_hard_link(file, placeOfFormer(folder) / file.filename(), ignored);
-        JsonFileParams(text::toWide(file.string()), IParams::AccessLevel::ReadWrite).setValues(values);
+        return JsonFileParams(text::toWide(file.string()), IParams::AccessLevel::ReadWrite).setValues(values);
     };
-    add(folder / agentFile);
-    // The agent looks there when its own file is lost.
-    add(folder / mandatoryFile);
+    // The agent looks into the second one when the first is lost.
+    return add(folder / agentFile) && add(folder / mandatoryFile);
 }
 
 bool replaceFiles(const fs::path& fresh, const fs::path& folder) {

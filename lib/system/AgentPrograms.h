@@ -29,8 +29,9 @@ std::string agentKey(const std::string& company);
 std::filesystem::path updateFolder(const std::filesystem::path& folder);
 std::filesystem::path trialMark(const std::filesystem::path& folder);
 std::filesystem::path settingsFile(const std::filesystem::path& folder);
-// Adds that to the agent's own files, at the first start of the new programs.
-void takeSettings(const std::filesystem::path& folder);
+// Adds that to the agent's own files, at the first start of the new programs. False when they can't be
+// written.
+bool takeSettings(const std::filesystem::path& folder);
 
 // Puts files in the place of those in an agent's folder, on the same disk. Programs may run meanwhile: they
 // go on as what they are. False when one can't be replaced.

@@ -141,8 +141,9 @@ int run(const std::vector<std::string>& arguments) {
     common::Params params;
     params.addLayer(common::CommandLineParams::create(arguments), CommandLine);
     common::enterWorkFolder(params);
-    if (params.getBool(param::Service, false))
-        common::util::takeSettings(common::util::getCurrentDirectory());
+    if (params.getBool(param::Service, false) &&
+        !common::util::takeSettings(common::util::getCurrentDirectory()))
+        return ERROR_DISK_FULL;
     params.addLayer(common::openMandatoryFile(), Mandatory);
     auto type = static_cast<ApplicationType>(params.getInt(param::ApplicationType, 0));
     const auto names = addApplicationFile(params, type);

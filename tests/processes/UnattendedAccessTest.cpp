@@ -250,9 +250,7 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
     CHECK(isLogged("it is called no program: update.bat"));
     CHECK_FALSE(contains(reach.machine.play("journal"), "update.bat"));
     // One that does nothing.
-    const auto idle = copyAsVersion(built("bin/VeyradeskCrashHandler.exe"), "6.11.0.2250",
-                                    reach.machine.machine().folder() / "idle.exe");
-    reach.service.tell("package Idle 6.1.3 " + idle.string());
+    reach.service.tell("package Idle 6.1.3 " + built("bin/VeyradeskCrashHandler.exe"));
     offer("6.1.3", "/packages/Idle/package");
     CHECK(isLogged("unattended update started successfully."));
     CHECK(reach.machine.running(agent) == std::vector{process});

@@ -21,23 +21,6 @@ inline void sign(const std::filesystem::path& program, const std::string& signer
                built("authority/" + signer + ".crt") + ' ' + built("authority/" + signer + ".key"));
 }
 
-// A copy of one of the client's programs, as another version of it was signed once.
-inline std::filesystem::path copyAsVersion(const std::filesystem::path& program, const std::string& own,
-                                           const std::string& version, const std::filesystem::path& copy) {
-    auto content = contentsOf(program);
-    if (version.size() != own.size()) throw std::runtime_error("no room for version " + version);
-    for (std::size_t at = 0; (at = content.find(own, at)) != content.npos; at += own.size())
-        content.replace(at, own.size(), version);
-    std::ofstream(copy, std::ios::binary) << content;
-    std::filesystem::permissions(copy, std::filesystem::perms::owner_all);
-    sign(copy);
-    return copy;
-}
-inline std::filesystem::path copyAsVersion(const std::filesystem::path& program, const std::string& version,
-                                           const std::filesystem::path& copy) {
-    return copyAsVersion(program, common::clientVersion, version, copy);
-}
-
 // A package of the agent's helpers, made of all files in a folder by one of the usual programs.
 inline void pack(const std::filesystem::path& folder, const std::filesystem::path& package,
                  const std::string& command = "zip -qr") {
