@@ -46,16 +46,6 @@ std::filesystem::path agentsFolder() {
     return std::filesystem::path(text::toUtf8(path)) / "Veyradesk Remote Support Unattended";
 }
 
-std::vector<std::filesystem::path> findAgents() {
-    std::vector<std::filesystem::path> agents;
-    std::error_code missing;
-    for (const auto& entry : std::filesystem::directory_iterator(agentsFolder(), missing)) {
-        // No company has a dot in its name.
-        if (entry.path().filename().string().find('.') == std::string::npos) agents.push_back(entry.path());
-    }
-    return agents;
-}
-
 std::string agentKey(const std::string& company) {
     return std::string(agentsKey) + '\\' + company;
 }

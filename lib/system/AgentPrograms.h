@@ -2,15 +2,12 @@
 
 #include <filesystem>
 #include <string>
-#include <vector>
 
 namespace common::util {
 
 // Has the agents of this computer, each in a folder named after its company. Throws where there is no place
 // for programs.
 std::filesystem::path agentsFolder();
-// Theirs, and not what removals have left beside them for users to write to.
-std::vector<std::filesystem::path> findAgents();
 
 // Where the registry keeps what the agents share, and below it what one company's agent is known by.
 inline constexpr char agentsKey[] = "SOFTWARE\\Veyradesk Remote Support Unattended";
