@@ -12,10 +12,10 @@
 #include "system/CrashHandler.h"
 #include "system/FileLock.h"
 #include "system/ProcessState.h"
-#include "system/Sessions.h"
 #include "system/RestartAfterReboot.h"
 #include "system/ServiceRegistration.h"
 #include "system/Services.h"
+#include "system/Sessions.h"
 #include "text/Text.h"
 
 using namespace std::chrono_literals;
@@ -153,24 +153,31 @@ void ProcessCheckerApplication::step() {
     if (_isQuitting) return;
     const auto& main = _bundle.mainComponent();
     const auto& ui = _bundle.uiComponent();
-    // Nothing is to be started while the client's user is away.
+    // Nothing is started while the client's user is away.
     const bool isUserThere = _bundle.followUser();
     endWhatHangs();
-    const bool isWanted = !_finalQuit && _machine.state() != State::ApplicationStopping;
-    if (!isThere(_mainEnd, main) && (!isWanted || (isUserThere && main.isRestartDue()))) {
-        if (_machine.state() != State::ApplicationStopped)
-            _logger.info(isWanted ? "Application suddenly stopped."
-                                  : "Application stopped after stopping state.");
+    if (!isThere(_mainEnd, main)) {
+        const auto state = _machine.state();
+        const bool isEndMeant = _finalQuit || state == State::ApplicationStopping;
+        if (!isEndMeant && (!isUserThere || !main.isRestartDue())) return lookAgain();
+        if (state != State::ApplicationStopped)
+            _logger.info(isEndMeant ? "Application stopped after stopping state."
+                                    : "Application suddenly stopped.");
         _machine.raiseEvent(Event::MainApplicationStopped);
         if (!_finalQuit) startMainApplication();
         if (_finalQuit && !isThere(_uiEnd, ui)) return quit();
+        return lookAgain();
     }
     const auto state = _machine.state();
+    const bool isUp = state != State::ApplicationStopped && state != State::ApplicationStopping;
+    const bool isUiMissing = isUp && !_finalQuit && _uiKeepAlive && main.isConnected && !isThere(_uiEnd, ui);
+    const bool isUiDone = !isUiMissing || (isUserThere && startUi());
     const bool isAnswerDue = _answerDue - Clock::now() < std::chrono::milliseconds(watchMs);
-    const bool isInOrder = isThere(_mainEnd, main) && !isAnswerDue &&
-                           (state == State::ApplicationStarted || state == State::MediaCreated) &&
-                           (!shouldUiRun() || isThere(_uiEnd, ui) || (isUserThere && startUi()));
-    if (!isInOrder && !std::exchange(_willLookAgain, true)) push([this] { _willLookAgain = false; }, lookMs);
+    if (!isUp || state == State::MediaCreating || !isUiDone || isAnswerDue) lookAgain();
+}
+
+void ProcessCheckerApplication::lookAgain() {
+    if (!std::exchange(_willLookAgain, true)) push([this] { _willLookAgain = false; }, lookMs);
 }
 
 void ProcessCheckerApplication::endWhatHangs() {
@@ -225,12 +232,9 @@ bool ProcessCheckerApplication::takeBackUpdate() {
     return true;
 }
 
-bool ProcessCheckerApplication::shouldUiRun() const {
-    return !_finalQuit && _uiKeepAlive && _bundle.mainComponent().isConnected;
-}
-
 bool ProcessCheckerApplication::startUi() {
-    // The main process follows the user to another session, and would go with what these windows have told it.
+    // The main process follows the user to another session, and would go with what these windows have told
+    // it.
     DWORD session = 0;
     if (isService() && ProcessIdToSessionId(_bundle.mainComponent().processId, &session) &&
         session != _bundle.activeSessionId())

@@ -52,10 +52,10 @@ private:
     // Compares what should run with what runs, and takes one step from there. Called whenever either may have
     // changed. Until all is as it should be, it looks again every second.
     void step();
+    void lookAgain();
     void endWhatHangs();
     void startMainApplication();
     bool takeBackUpdate();
-    bool shouldUiRun() const;
     // False when it has to be tried again.
     bool startUi();
 

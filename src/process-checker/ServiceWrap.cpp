@@ -56,7 +56,8 @@ ServiceWrap::ServiceWrap(std::wstring serviceName, std::unique_ptr<common::ITask
     : _serviceName(std::move(serviceName)), _taskQueue(std::move(taskQueue)) {
     _status.dwServiceType = SERVICE_WIN32_OWN_PROCESS;
     _status.dwCurrentState = SERVICE_STOPPED;
-    _status.dwControlsAccepted = SERVICE_ACCEPT_STOP | SERVICE_ACCEPT_SHUTDOWN | SERVICE_ACCEPT_PARAMCHANGE |
+    _status.dwControlsAccepted = SERVICE_ACCEPT_STOP | SERVICE_ACCEPT_PAUSE_CONTINUE |
+                                 SERVICE_ACCEPT_SHUTDOWN | SERVICE_ACCEPT_PARAMCHANGE |
                                  SERVICE_ACCEPT_SESSIONCHANGE | SERVICE_ACCEPT_PRESHUTDOWN;
     instance = this;
 }

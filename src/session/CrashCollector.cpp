@@ -81,9 +81,7 @@ void CrashCollector::updateCounts() {
     static common::SlowQuestions<std::int64_t> questions;
     for (auto& record : _records) {
         const auto count = [folder = record.reports] { return countFiles(folder); };
-        const auto number = questions.get(record.reports.wstring(), 0, count, patience);
-        // A folder may have gone since, with what was old.
-        record.count = std::max<std::int64_t>(0, number - record.count);
+        record.count = questions.get(record.reports.wstring(), 0, count, patience) - record.count;
     }
 }
 

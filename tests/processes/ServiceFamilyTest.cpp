@@ -150,6 +150,14 @@ TEST_CASE("One start registers the client, and its service brings and ends the r
     CHECK(Installation::waitFor(
         [&] { return !contains(client.play("registry HKLM/SOFTWARE/Microsoft/Windows"), "SoftwareSAS"); }));
 
+    {
+        // An administrator's console may send any control that it offers, and the client goes on.
+        const ActAs administrator(platform::systemIdentity());
+        const auto service = common::serviceutils::FindService(serviceName);
+        SERVICE_STATUS status{};
+        CHECK(ControlService(service.get(), SERVICE_CONTROL_PAUSE, &status));
+        CHECK(common::serviceutils::isServiceRunning(serviceName));
+    }
     Customer::stopService();
     CHECK(client.waitForNobody());
     CHECK(contains(client.play("services"), "stopped"));

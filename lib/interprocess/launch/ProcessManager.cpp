@@ -78,8 +78,8 @@ bool ProcessManager::start(const Applications& applications) {
     _logger.info("Starting sessionId: %d", static_cast<int>(_sessionId));
     if (!createActors(applications)) return false;
     _isStarted = true;
-    _sessionChanges = common::events::subscribeTo<common::events::LogonSessionChangeEvent>(
-        [this](const auto& event) {
+    _sessionChanges =
+        common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
             using Change = common::SessionChangeEvent;
             _isUserAway = event.change != Change::Unlocked && event.change != Change::SignedIn;
             _queue->push([this] { onTick(); });
