@@ -155,8 +155,11 @@ void CapturerKeeper::replace(bool useFallback) {
         settlingMs);
 }
 
+// The former desktop's capturer takes half a second to notice, and a display change another one to settle.
 void CapturerKeeper::onUserBack() {
-    if (std::exchange(_isWaiting, false)) make(false);
+    if (!std::exchange(_isWaiting, false) && !_capturer) return;
+    _isReplacing = true;
+    make(false);
 }
 
 } // namespace rc

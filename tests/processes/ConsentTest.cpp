@@ -194,6 +194,65 @@ TEST_CASE("Who locks the screen has not said yes") {
     CHECK(restarts());
 }
 
+TEST_CASE("Once the customer has said no, they are asked for each new technician") {
+    const SupportSession session({"-regsvc"});
+    REQUIRE(session.isListedAs("arrived"));
+    session.technician("ask 1 Eve");
+    REQUIRE(customer::sees("question RemoteControl Eve"));
+    customer::play("decline");
+    CHECK(session.says(R"("response": "Denied")"));
+    // It takes back a "Not now", of which the technician hears.
+    customer::play("resume");
+    CHECK(session.says(R"("response": "Accepted")"));
+    session.technician("pick-up 1 Eve");
+    REQUIRE(customer::sees("RemoteControlConnected Eve"));
+
+    session.technician("hand-over 1 Ben");
+    REQUIRE(customer::sees("question RemoteControl Ben"));
+    const auto main = session.client.waitForProcess(service);
+    kill(static_cast<pid_t>(main), SIGKILL);
+    session.client.waitForProcess(service, main);
+    // Once more, in the name of the new process.
+    REQUIRE(Installation::waitFor([] {
+        const auto seen = customer::play("look");
+        return seen.find("question RemoteControl Ben") != seen.rfind("question RemoteControl Ben");
+    }));
+    REQUIRE(session.isListedAs("picked up by Ben, VM, PIN"));
+    session.technician(
+        R"(say 1 CustomerCommandPayload {"command_type":"SetBlankScreen","command":{"blank":true}})");
+    CHECK(session.says(R"("blanked": false)"));
+    customer::play("allow");
+    CHECK(customer::sees("RemoteControlConnected Ben"));
+}
+
+TEST_CASE("A technician who comes behind a lock reads how it stands, and the customer their name") {
+    const SupportSession session({"-regsvc"});
+    REQUIRE(session.isListedAs("arrived"));
+    session.client.play("lock");
+    session.technician("ask 1 Anna");
+    CHECK(session.says(R"("response": "NoUser")"));
+    session.technician("pick-up 1 Anna");
+    CHECK(session.isListedAs("picked up by Anna"));
+    session.client.play("unlock");
+    CHECK(customer::sees("RemoteControlConnected Anna"));
+
+    customer::play("pause");
+    REQUIRE(customer::sees("ScreenSharingPaused Anna"));
+    const auto countPauses = [&] {
+        const auto output = session.backend.output();
+        int count = 0;
+        for (auto at = output.find("CustomerScreenShareCommand"); at != std::string::npos;
+             at = output.find("CustomerScreenShareCommand", at + 1))
+            ++count;
+        return count;
+    };
+    session.client.play("lock");
+    session.technician("hold 1");
+    const auto before = countPauses();
+    session.technician("ask 1 Anna");
+    CHECK(Installation::waitFor([&] { return countPauses() > before; }));
+}
+
 TEST_CASE("Who takes over need not wait for an answer to somebody else") {
     const ScreenSession session("1280x800", {}, ScreenSession::Client::Whole);
     session.backend.tell("pick-up 1 Anna");

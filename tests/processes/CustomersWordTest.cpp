@@ -294,6 +294,21 @@ TEST_CASE("An agent that hangs starts anew, and keeps the word of whoever sits t
     CHECK(client.running(InstalledAgent::program) == std::vector{agent});
 }
 
+TEST_CASE("An agent's next session begins without the last one's no") {
+    const ReachedAgent reached;
+    reached.start();
+    reached.servers.tell("reach 1 Anna");
+    REQUIRE(customer::sees("RemoteControlConnected Anna"));
+    customer::play("pause");
+    REQUIRE(customer::sees("ScreenSharingPaused Anna"));
+    const auto windows = reached.client.waitForProcess(userInterface);
+    reached.servers.tell("end 1");
+    REQUIRE(Installation::waitFor([&] { return reached.client.running(userInterface).empty(); }));
+    reached.servers.tell("reach 1 Ben");
+    reached.client.waitForProcess(userInterface, windows);
+    CHECK(customer::sees("RemoteControlConnected Ben"));
+}
+
 TEST_CASE("Without windows to pause it in, a technician sees nothing") {
     const ScreenSession session("800x600", {}, ScreenSession::Client::Whole);
     const auto& client = session.client;
