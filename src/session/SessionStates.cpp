@@ -83,7 +83,8 @@ void SessionController::addTransitions() {
     }
     on(E::ReceiveStartSystemInfoPolling, {S::PickedUp}, &Self::startSystemInfoPolling);
     on(E::ReceiveStopSystemInfoPolling, {S::PickedUp}, &Self::stopSystemInfoPolling);
-    const std::initializer_list<State> whileItLasts{S::Connecting, S::Connected, S::PickedUp, S::Halted};
+    const std::initializer_list<State> whileItLasts{S::Init, S::Connecting, S::Connected, S::PickedUp,
+                                                    S::Halted};
     on(E::FileBrowserPermissionRequest, {S::PickedUp}, &Self::askForFiles);
     on(E::FileBrowserPermissionRequest, {S::Connected}, &Self::declineFiles);
     on(E::FileBrowserPermissionResponse, whileItLasts, &Self::onFilesAnswer);

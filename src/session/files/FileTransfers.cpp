@@ -259,15 +259,17 @@ void FileTransfers::goOn(Transfer& transfer) {
     const auto& info = transfer.info;
     if (isUnderWay(info)) {
         const auto answer = mayMove(transfer);
-        if (answer == Answer::Refuse)
+        const bool isMoving = transfer.work == Work::Running || transfer.work == Work::Resting;
+        if (!isIncoming(info) && !transfer.isOurs) {
+            // It has ended with the process that had it, unless there is more to hear of it.
+            if (_isHeard) enter(transfer, Status::Failed, Problem::Lost);
+        } else if (answer == Answer::Refuse) {
             enter(transfer, Status::Cancelled);
-        else if (_isHeard && !isIncoming(info) && !transfer.isOurs)
-            // It has ended with the process that had it.
-            enter(transfer, Status::Failed, Problem::Lost);
-        else if (answer == Answer::Hold && (transfer.work == Work::Running || transfer.work == Work::Resting))
+        } else if (answer == Answer::Hold && isMoving) {
             enter(transfer, Status::InProgress, Problem::OnHold);
-        else if (answer == Answer::Yes && isReady(transfer))
+        } else if (answer == Answer::Yes && isReady(transfer)) {
             start(transfer);
+        }
     }
     if (_isHeard) tellService(transfer);
 }
