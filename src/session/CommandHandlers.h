@@ -11,7 +11,7 @@ namespace solvane::service {
 
 using consent::Right;
 
-// For what does nothing to the customer and tells nothing of them.
+// Does nothing to the customer, and tells nothing of them.
 inline constexpr std::optional<Right> noRight;
 
 // The same for what a technician asks for. Each row names the right that it takes, and what follows without

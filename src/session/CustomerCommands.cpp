@@ -65,7 +65,7 @@ void IncomingMessages::addCustomerCommands() {
         _logger.debug("Inject vdkv4 credentials arrived");
         _session.notify(&Client::onSessionControllerInjectV4Credentials);
     });
-    // What was taken away may always come back.
+    // The customer gets screen and wallpaper back at any time.
     const auto setBlank = [this](const SetBlankScreen& command) {
         _session.notify(command.blank() ? &Client::onSessionControllerStartScreenBlanking
                                         : &Client::onSessionControllerStopScreenBlanking);

@@ -29,7 +29,7 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, common::IT
 }
 
 void CustomersWindows::onLinkChanged() {
-    // They may have crashed as soon as they had written it down.
+    // The windows may have crashed as soon as they had written a no down.
     _rights.heed();
     _areThere = false;
     look();

@@ -7,11 +7,8 @@
 
 namespace solvane::service {
 
-// The windows in which the customer pauses and ends the session. Where somebody has a desktop, the technician
-// may do nothing without them. Nobody misses them at the logon screen.
-//
-// They also tell when they show a question. Only they know: until they have spoken, however busy they are,
-// there may be one.
+// The windows in which the customer pauses and ends the session. Where a user has a desktop, the technician
+// may do nothing without them. They also tell whether they show a question: until then, there may be one.
 //
 // Lives on the main thread.
 class CustomersWindows {

@@ -29,7 +29,7 @@
 
 namespace solvane::service {
 
-// In the question for a proxy's password and in its answer: who asks.
+// Names the session in its question for a proxy's password, and in the answer.
 inline constexpr char proxyQuestionOrigin[] = "sessionConnect";
 
 // The session's state machine, between the service's servers and the client's processes. Everything that
@@ -103,7 +103,7 @@ public:
     void sendVDKV4AutoLoginUnavailable() override;
     void eventBlockSendingFailed(const std::string& error) override;
 
-    // For the service's messages.
+    // For the servers' messages.
     template <typename... Arguments>
     void post(Event event, Arguments... arguments);
     // At once: the next message may rely on it.
@@ -113,17 +113,18 @@ public:
     }
     void send(const Bytes& message, common::IConnectionController::Completion completion = {});
     void sendScreenShareCommand(bool isPaused);
-    // As the service has heard last.
+    // As the servers have heard last.
     void onPauseKnown(bool isPaused);
     void onHeartbeat() { _lastHeartbeat = Clock::now(); }
     void onRejected();
-    // The service has taken us back, and its history is known. `link` tells which link it came over.
+    // The servers have taken the client back, and the session's history is known. `link` is the one it came
+    // over.
     void onAccepted(int link);
     bool isAccepted() const { return _isAccepted; }
     int link() const { return _link; }
     // A new one for each link. It reads on its start who shows a screen, so it comes after the news of that.
     void startRemoteControl();
-    // Whether this one may, also in the place of a former question.
+    // Whether the technician may help. A former question makes way.
     void askCustomer(const std::string& technician);
     // A technician is there without having waited for the former answer.
     void forgetPermissionAnswer() { _permissionAnswer = {}; }
@@ -215,7 +216,7 @@ private:
     void onMessage(const Bytes& message) override;
     void onProxyAuthenticationRequired(const std::string& proxy) override;
 
-    // IIpcControllerClient. Whoever has just come asks for the chat.
+    // IIpcControllerClient. New windows ask for the chat.
     void onIpcClientConnected(const std::string& name) override { onWindowsChange(name); }
     void onIpcLinkLost(const std::string& name) override { onWindowsChange(name); }
     void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) override {
@@ -261,12 +262,12 @@ private:
     bool _isPauseTold = false;
     // The customer has ended it, also by a word to the process before this one.
     bool _isOver = false;
-    // Until the service has it for certain: a link may die with what was sent last.
+    // Until the servers have it for certain: a link may die with what was sent last.
     struct {
         Bytes message;
         std::optional<Clock::time_point> sent;
     } _permissionAnswer;
-    // This one waits for the customer's answer.
+    // The technician who waits for the customer's answer about the files.
     std::optional<std::string> _filesAskedFor;
     bool _isFileAnswerUnsaid = false;
     std::string _proxy;

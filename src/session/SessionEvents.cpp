@@ -1,4 +1,4 @@
-// What happens in the session, as the service tells it: live, or again after a reconnect. The chat's lines of
+// What happens in the session, as the servers tell it: live, or again after a reconnect. The chat's lines of
 // a history are no matter of these rows: see MissedEvents.cpp.
 
 #include <utility>

@@ -21,7 +21,7 @@ SessionController::State SessionController::askForFiles() {
     send(ComposeFileBrowserPermission(FileBrowserPermissionState::Asking));
     if (std::exchange(_filesAskedFor, _rights.technician()) == _rights.technician()) return _machine.state();
     notify(&Client::onSessionControllerFileBrowserPermissionRequest);
-    // Whoever asks once more has the new answer.
+    // Each new request closes the files until its answer.
     _rights.set(Obstacle::FilesNotAllowed, true);
     return _machine.state();
 }

@@ -72,7 +72,7 @@ SessionController::State SessionController::showChatMessage(ChatLog::ChatMessage
     if (!_chat.isNew(message)) return _machine.state();
     const auto& text = message.message.value;
     if (message.ownMessage) {
-        // Who has written it may have left before the service got it.
+        // Its writer may have signed out before the servers got it.
         const auto writer = _unreturnedLines.onReturned(text, message.messageId);
         if (writer != _rights.customer()) _chat.keepFor(writer, message.messageId);
     }
@@ -83,7 +83,7 @@ SessionController::State SessionController::showChatMessage(ChatLog::ChatMessage
 
 SessionController::State SessionController::showHistory() {
     _chat.sendHistory(_rights.customer());
-    // What others have not answered, they can't answer any more.
+    // The former windows took their questions along.
     if (_rights.stands(Obstacle::Asked)) askCustomer(_rights.asker());
     if (_filesAskedFor) notify(&Client::onSessionControllerFileBrowserPermissionRequest);
     notify(&Client::onSessionControllerMayAskCustomer);
@@ -103,13 +103,13 @@ void SessionController::onCustomerWrites(const ChatMessage& line) {
         send(ComposeChatMessage(_params.getSessionId(), text));
     } else {
         _unreturnedLines.keep();
-        // Who writes into a chat that waits for the link may know that the network is back.
+        // A customer who writes while the chat waits for the link may know that the network is back.
         if (_machine.state() == State::Connecting) _connectionController->start(_params.getWebsocketUrl());
     }
 }
 
 void SessionController::onAccepted(int link) {
-    // After the lines that the service has returned with its history.
+    // After the lines that the servers have returned with the history.
     _taskQueue->push([this, link] {
         if (link != _link) return;
         _isAccepted = _isChatKnown = true;
@@ -198,7 +198,7 @@ void SessionController::onRightsChanged() {
         });
     }
     _taskQueue->push([this] { tellAccess(); }, longestForLinesMs);
-    // Whoever has heard of it.
+    // By a click, or by what the windows have written down.
     if (_rights.stands(Obstacle::Ended) && !std::exchange(_isOver, true))
         stopSession(StopType::CustomerClose);
 }
@@ -209,14 +209,14 @@ void SessionController::accessBegins(bool isHistory) {
     if (!isHistory) _taskQueue->push([this] { tellAccess(); });
 }
 
-// Only the gate knows who may see and control. Who comes back is told then, or asked.
+// Only the gate knows what the technician may see and do. A user who is away reads it on coming back.
 void SessionController::tellAccess() {
     const auto technician = _rights.technician();
     if (technician.empty() || _logonScreen.isUserAway()) return;
     if (_rights.stands(Obstacle::Refused)) {
         _chat.tellAccess(common::SystemMessage::ScreenSharingPaused, technician);
     } else if (_rights.may(Right::SeeScreen) || _rights.may(Right::Control)) {
-        // An open question takes their hands off for a moment, which is no news.
+        // An open question takes the technician's hands off for a moment, which is no news.
         _chat.tellAccess(_rights.stands(Obstacle::OnlyLooks) ? common::SystemMessage::RemoteViewConnected
                                                              : common::SystemMessage::RemoteControlConnected,
                          technician);
@@ -355,7 +355,7 @@ void SessionController::sendVDKV4AutoLoginUnavailable() {
 
 // -- Information about the computer
 
-// `what` names it for the log, where somebody reads that closely.
+// `what` names it for a log that is read closely.
 void SessionController::sendSystemData(Event event, const platform::SystemData& data, const char* what) {
     const auto message = ComposeSystemInformation(data);
     if (message.empty()) return;

@@ -16,7 +16,7 @@ using Client = ISessionControllerClient;
 namespace {
 
 constexpr std::int64_t heartbeatPeriodMs = 3000;
-// So long after the service's last heartbeat, the link counts as dead.
+// So long after the servers' last heartbeat, the link counts as dead.
 constexpr auto longestSilence = std::chrono::seconds(20);
 constexpr std::int64_t inputFailPeriodMs = 2000;
 // A link that does not tell of its end must not keep the session.
@@ -218,13 +218,13 @@ SessionController::State SessionController::onStillHalted(bool) {
     return State::Halted;
 }
 
-// Whoever is not there yet is asked on coming.
+// Windows that are still to come ask then.
 void SessionController::askForPassword() {
     _ipcController.sendSync(ApplicationType::AttendedUi,
                             persistence::json_serialize(ProxyPasswordRequest{_proxy, proxyQuestionOrigin}));
 }
 
-// The one who asked was a single request, and not the session.
+// A single request has asked, and not the session.
 SessionController::State SessionController::keepProxyPassword(ProxyPasswordResponse response) {
     if (!response.cancelled)
         _connectionController->setProxyCredentials(response.description, response.username,
@@ -232,7 +232,7 @@ SessionController::State SessionController::keepProxyPassword(ProxyPasswordRespo
     return _machine.state();
 }
 
-// Who has none at hand is asked again when they are ready: see the windows.
+// A customer without the password at hand can open the question again from the chat.
 SessionController::State SessionController::onProxyPassword(ProxyPasswordResponse response) {
     if (response.cancelled) return State::Halted;
     keepProxyPassword(response);

@@ -162,8 +162,8 @@ void UiController::onSessionControllerClipboardSyncToggled(bool isEnabled) {
     tellClipboard();
 }
 
-// The right to ask is the least of all: without it there is nothing that could be paused. Who is on hold
-// comes back whenever they like.
+// The right to ask is the least of all: without it there is nothing that could be paused. A technician
+// returns from hold at any moment.
 void UiController::tellAccess() {
     using consent::Right;
     // Before anybody has come, and after the session, there is nobody to be paused.

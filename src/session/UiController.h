@@ -16,7 +16,7 @@ namespace solvane::service {
 // Brings the session to the customer's user interface, and what the customer does there to the session.
 class UiController final : private interprocess::IIpcControllerClient, private ISessionControllerClient {
 public:
-    // All but the last must outlive the object. That one knows what is in the way to the servers.
+    // All but the last must outlive the object. `way` knows what keeps the client from the servers.
     UiController(interprocess::IIpcController& ipcController, ISessionController& session,
                  consent::TechnicianRights& rights, std::shared_ptr<const network::INetworkConnectivity> way);
     ~UiController() override;
@@ -47,8 +47,8 @@ private:
     void tellAccess();
     void followClipboard();
     void tellClipboard();
-    // False when there is no user interface. One that comes later is told how things stand; what a technician
-    // wants done is not for whoever signs in then.
+    // False when there are no windows. Later ones are told how things stand; what a technician wanted done is
+    // not for the user who signs in then.
     bool sendIfThere(const interprocess::ipcmessages::IpcMessage& message);
 
     interprocess::IIpcController& _ipcController;

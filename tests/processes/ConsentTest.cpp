@@ -194,6 +194,23 @@ TEST_CASE("Who locks the screen has not said yes") {
     CHECK(restarts());
 }
 
+TEST_CASE("After \"Not now\", the chat offers to resume, and the technician hears of it") {
+    const ScreenSession session("1280x800", {}, ScreenSession::Client::Whole);
+    const auto hears = [&](const std::string& answer) {
+        return Installation::waitFor(
+            [&] { return contains(session.backend.tell("statuses 1"), R"("response": ")" + answer); });
+    };
+    session.backend.tell("ask 1 Eve");
+    REQUIRE(isQuestionOpen());
+    runOnHost("xdotool key Escape");
+    REQUIRE(hears("Denied"));
+    // The button at the top.
+    CHECK(Installation::waitFor([&] {
+        runOnHost("xdotool mousemove --window $(xdotool getactivewindow) 256 25 click 1");
+        return contains(session.backend.tell("statuses 1"), R"("response": "Accepted")");
+    }));
+}
+
 TEST_CASE("Once the customer has said no, they are asked for each new technician") {
     const SupportSession session({"-regsvc"});
     REQUIRE(session.isListedAs("arrived"));

@@ -663,3 +663,27 @@ TEST_CASE("An agent's technician who was paused once can come while nobody is th
     test.receive(servicemessages::pickedUp("4", 4, "Anna").live());
     CHECK(test.rights->may(consent::Right::Control));
 }
+
+TEST_CASE("A question whose user has signed out keeps nobody from the computer, unless they had said no") {
+    TestSession test(SessionHost::Agent);
+    test.connect();
+    test.receive(accepted({}));
+    const auto ask = [&] {
+        Builder question;
+        test.receive(command(question, commands::CreateRemoteControlPermissionRequest(
+                                           question, question.CreateString("Anna"))));
+    };
+    const bool hasRefused = GENERATE(false, true);
+    if (hasRefused) test.rights->answer(false);
+    if (hasRefused) test.rights->answer(true);
+    ask();
+    CHECK(test.rights->stands(consent::Obstacle::Asked));
+    common::events::EventBus::instance().post(
+        std::make_shared<common::events::LogonSessionChangeEvent>(common::SessionChangeEvent::SignedOut));
+    test.settle();
+    test.link->sent.clear();
+    ask();
+    CHECK(test.takeAnswers() == "2");
+    test.receive(pickedUp("1", 1, "Anna").live());
+    CHECK(test.rights->may(consent::Right::Control) == !hasRefused);
+}
