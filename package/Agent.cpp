@@ -72,8 +72,10 @@ common::MemoryParams read(const std::string& settings) {
 
 // Names a service, a key of the registry and a folder.
 std::string companyIn(const common::IParams& settings) {
+    constexpr std::size_t longest = 100;
     auto company = settings.getValue(param::CompanyId);
-    if (company.empty() || isTaken(company)) throw std::runtime_error("The settings name no company");
+    if (company.empty() || company.size() > longest || isTaken(company))
+        throw std::runtime_error("The settings name no company");
     return company;
 }
 

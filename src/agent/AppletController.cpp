@@ -1,6 +1,5 @@
 #include "agent/AppletController.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "common/AtomicFile.h"
@@ -19,14 +18,11 @@ namespace {
 // good status too. A file with our salt would be the client's own, and whoever sees this computer may know
 // it.
 std::string sessionFileFrom(const std::string& answer) {
-    constexpr std::size_t mostBytes = 1'000'000;
     rapidjson::Document document;
-    if (answer.size() > mostBytes || !persistence::parseJson(answer, document) || !document.IsObject() ||
-        document.ObjectEmpty())
+    if (!persistence::parseJson(answer, document) || !document.IsObject() || document.ObjectEmpty())
         return {};
-    document.EraseMember(std::remove_if(document.MemberBegin(), document.MemberEnd(),
-                                        [](const auto& member) { return member.name == param::Salt.name; }),
-                         document.MemberEnd());
+    while (document.EraseMember(param::Salt.name)) {
+    }
     return persistence::toJsonText(document) + '\n';
 }
 

@@ -187,8 +187,8 @@ TEST_CASE("A package whose agent ends at once on this computer leaves the former
     auto installation = std::async(std::launch::async, [&] { return reach.installs("1001", package); });
     const bool isKilled = GENERATE(false, true);
     if (isKilled) {
-        const auto replaced = reach.folder() / "update" / "old" / agent;
-        REQUIRE(Installation::waitFor([&] { return std::filesystem::exists(replaced); }));
+        const auto trial = common::util::trialMark(reach.folder());
+        REQUIRE(Installation::waitFor([&] { return std::filesystem::exists(trial); }));
         REQUIRE(reach.lists({"1 ", "away"}));
         REQUIRE(reach.says("run"));
         killProgram(package);

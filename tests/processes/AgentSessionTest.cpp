@@ -313,8 +313,9 @@ TEST_CASE("The tray is asked for a proxy's password, before a session and for it
     CHECK(reach.reaches("Through the proxy."));
     CHECK_FALSE(contains(reach.client.log(InstalledAgent::program, "srv"), "geheim"));
 
+    // It asks for the password in a form that is easier to read.
     makeThief(proxy);
-    CHECK(reach.client.waitForLog(InstalledAgent::program, "less safe form", "srv"));
+    CHECK(reach.client.waitForLog(InstalledAgent::program, "Authentication method: Basic", "srv"));
     CHECK(stolenBy(proxy).empty());
 }
 

@@ -295,7 +295,14 @@ TEST_CASE("An update replaces the programs under the service, and a bad package 
     CHECK(events.size() > 10);
     for (const auto* const secret : {&identity, &company}) {
         int searched = 0;
-        CHECK(secret->filesWith(reach.folder("1001"), searched) == std::vector{parameters});
+        auto files = secret->filesWith(reach.folder("1001"), searched);
+        std::sort(files.begin(), files.end());
+        // What was known at the first start.
+        if (secret == &company) {
+            CHECK(files == std::vector{reach.folder("1001") / "mandatory.json", parameters});
+        } else {
+            CHECK(files == std::vector{parameters});
+        }
         CHECK(searched > 20);
         CHECK(secret->commandLine() == "");
         for (const auto& event : events) CHECK_FALSE(secret->isIn(event));
