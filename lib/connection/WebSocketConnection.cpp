@@ -1,7 +1,5 @@
 #include "connection/WebSocketConnection.h"
 
-#include <algorithm>
-#include <iterator>
 #include <utility>
 
 #include <boost/assert.hpp>

@@ -5,7 +5,6 @@
 #include <QLocalSocket>
 #include <QLockFile>
 #include <QLoggingCategory>
-#include <utility>
 
 #include "platform/state/PipePath.h"
 #include "qt-platform/LocalConnection.h"

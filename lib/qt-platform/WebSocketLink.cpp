@@ -25,7 +25,7 @@ namespace {
 Q_LOGGING_CATEGORY(category, "WebSocket")
 
 // A new one may get through where the first is stuck.
-constexpr int openingLimitMs = 30'000;
+constexpr int openingLimitMs = 20'000;
 constexpr int closingLimitMs = 5'000;
 
 std::string shownUrl(const QUrl& url) {

@@ -24,7 +24,7 @@ constexpr char questionOrigin[] = "sessionInit";
 constexpr int created = 201;
 
 // Of one request. A new one may get through where the first is stuck.
-constexpr std::int64_t longestSilenceMs = 20'000;
+constexpr std::int64_t longestSilenceMs = 10'000;
 // Between two tries. The first ones are for a network that has just come back.
 constexpr std::int64_t shortestPauseMs = 3000, longestPauseMs = 15'000;
 

@@ -119,7 +119,7 @@ TEST_CASE("Servers that say nothing are asked anew, until they answer") {
     server.freeze();
     Admission admission(platform);
     REQUIRE(admission.request("https://127.0.0.1:" + std::to_string(server.port())));
-    admission.scheduler.queue->advance(19'999);
+    admission.scheduler.queue->advance(9'999);
     CHECK(admission.silences == 0);
     admission.scheduler.queue->advance(1);
     CHECK(admission.silences == 1);
@@ -128,7 +128,7 @@ TEST_CASE("Servers that say nothing are asked anew, until they answer") {
     CHECK(admission.silences > 10);
     server.stop();
     server.start();
-    admission.scheduler.queue->advance(35'000);
+    admission.scheduler.queue->advance(20'000);
     REQUIRE(platform.runUntil([&] { return admission.status != -1; }));
     CHECK(admission.status == 201);
 }

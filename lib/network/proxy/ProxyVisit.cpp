@@ -19,6 +19,8 @@ using Error = SocketStream::Error;
 
 constexpr std::size_t longestHead = 16 * 1024;
 constexpr auto greetingLimit = std::chrono::seconds(15);
+// So that the visitor, who gives up after 10 s, hears before that what is in the way.
+constexpr std::int64_t connectingLimitMs = 8000;
 
 bool hasHeader(std::istream& lines, const std::string& header) {
     for (std::string line; std::getline(lines, line);) {
@@ -33,7 +35,9 @@ bool hasHeader(std::istream& lines, const std::string& header) {
 ProxyVisit::ProxyVisit(const Rules& rules)
     : _rules(rules),
       _visitor(std::make_shared<SocketStream>(rules.services.loop->IoContext(), greetingLimit)),
-      _server(AsyncTCPSocket::create(rules.services)) {}
+      _server(AsyncTCPSocket::create(rules.services)) {
+    _server->SetTimeout(connectingLimitMs);
+}
 
 void ProxyVisit::start() {
     Error ignored;
