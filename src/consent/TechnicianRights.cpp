@@ -25,7 +25,7 @@ TechnicianRights::TechnicianRights(common::ISafeStore& store, bool hasCustomer,
       _asker(store.getValue(askerKey)),
       _hasRefused(store.hasValue(hasRefusedKey)) {
     constexpr auto known = customersWord | bit(Obstacle::OnlyLooks) | bit(Obstacle::FilesNotAllowed);
-    _obstacles = (~0U & ~known) | closedFiles() |
+    _obstacles = ~known | closedFiles() |
                  (text::toNumber<Obstacles>(store.getValue(wordKey)).value_or(0) & customersWord);
     // Nobody knows any more whether the customer has said no.
     if (store.hasValue(common::SessionStore::lostKey)) _obstacles |= bit(Obstacle::Refused);

@@ -104,8 +104,11 @@ private:
     // Asked, Refused and Ended.
     static constexpr Obstacles customersWord = 0b111;
     static Obstacles obstaclesTo(Right right);
-    Obstacles standing() const { return _obstacles | (isQuestionDue() ? bit(Obstacle::Asked) : 0); }
-    bool isQuestionDue() const { return isStranger() && !(_obstacles & bit(Obstacle::NobodyHelps)); }
+    // A stranger who helps waits for the answer at once, and not only when the question is asked.
+    Obstacles standing() const {
+        const bool isHelping = !(_obstacles & bit(Obstacle::NobodyHelps));
+        return _obstacles | (isHelping && isStranger() ? bit(Obstacle::Asked) : 0);
+    }
     Obstacles closedFiles() const { return _hasCustomer ? bit(Obstacle::FilesNotAllowed) : 0; }
     void heed(Obstacles obstacles);
     void setAsker(const std::string& technician);

@@ -144,12 +144,13 @@ void CapturerKeeper::replaceOnce(bool useFallback) {
 void CapturerKeeper::replace(bool useFallback) {
     _queue.push([this] { end(); });
     _queue.push(
-        [this, useFallback, hasWaited = false](bool& runAgain, std::uint32_t) mutable {
-            if (std::exchange(hasWaited, true) && !_isWaiting) return;
+        [this, useFallback](bool& runAgain, std::uint32_t) {
+            // The user has come back meanwhile.
+            if (_capturer) return;
             // There is no need to try: each failure would be a line in the log, all night long.
-            runAgain = _isWaiting = (_failure == ResultCode::DuplicationAccessDenied &&
-                                     common::util::isUserAway(common::util::getConsoleLogonState())) ||
-                                    (_failure != ResultCode::Success && areMonitorsAway());
+            runAgain = (_failure == ResultCode::DuplicationAccessDenied &&
+                        common::util::isUserAway(common::util::getConsoleLogonState())) ||
+                       (_failure != ResultCode::Success && areMonitorsAway());
             if (!runAgain) make(useFallback);
         },
         settlingMs);
@@ -157,7 +158,7 @@ void CapturerKeeper::replace(bool useFallback) {
 
 // The former desktop's capturer takes half a second to notice, and a display change another one to settle.
 void CapturerKeeper::onUserBack() {
-    if (!std::exchange(_isWaiting, false) && !_capturer) return;
+    if (!_capturer && !_isReplacing) return;
     _isReplacing = true;
     make(false);
 }

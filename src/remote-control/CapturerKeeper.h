@@ -80,8 +80,6 @@ private:
     std::atomic<bool> _isReplacing = false;
     // The monitors have changed since the latest capturer began to look at them.
     std::atomic<bool> _isOutdated = false;
-    // The next capturer is made when the screen is unlocked, or has a monitor.
-    bool _isWaiting = false;
     common::events::IEventBus::Connection _sessionChanges;
     // Since the start.
     bool _hadCapturer = false;

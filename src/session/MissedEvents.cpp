@@ -119,7 +119,9 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
         return event->event_type() == SessionEvent::Ended;
     });
     if (end != missed.end()) return onSessionEvent(**end, false);
-    _session.onPauseKnown(isThoughtPaused);
+    // The customer has gone on while the link was away. A pause is repeated by each pick-up.
+    if (isThoughtPaused && !_rights.stands(consent::Obstacle::Refused))
+        _session.sendScreenShareCommand(false);
 
     if (!helper.empty()) setTechnician(helper);
     for (const auto* event : eventsToReplay(missed, _params.getLastEventId())) onSessionEvent(*event, true);

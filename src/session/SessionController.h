@@ -113,8 +113,6 @@ public:
     }
     void send(const Bytes& message, common::IConnectionController::Completion completion = {});
     void sendScreenShareCommand(bool isPaused);
-    // As the servers have heard last.
-    void onPauseKnown(bool isPaused);
     void onHeartbeat() { _lastHeartbeat = Clock::now(); }
     void onRejected();
     // The servers have taken the client back, and the session's history is known. `link` is the one it came
@@ -192,7 +190,6 @@ private:
     State onForcePaste();
     State sendRemoteControlState();
     void onCustomerWrites(const interprocess::ipcmessages::ChatMessage& line);
-    void sendPermissionAnswer();
 
     // SessionFiles.cpp
     State askForFiles();
@@ -262,11 +259,8 @@ private:
     bool _isPauseTold = false;
     // The customer has ended it, also by a word to the process before this one.
     bool _isOver = false;
-    // Until the servers have it for certain: a link may die with what was sent last.
-    struct {
-        Bytes message;
-        std::optional<Clock::time_point> sent;
-    } _permissionAnswer;
+    // Sent over each new link until a technician is there: the former one may have died with it.
+    Bytes _permissionAnswer;
     // The technician who waits for the customer's answer about the files.
     std::optional<std::string> _filesAskedFor;
     bool _isFileAnswerUnsaid = false;

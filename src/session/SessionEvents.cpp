@@ -32,11 +32,7 @@ void IncomingMessages::addSessionEvents() {
     using namespace sessionevents;
     auto& events = _sessionEvents;
     events.on<PickedUp>([this](const PickedUp& event, const auto&, bool isHistory) {
-        // An old one says nothing of a question that is still open.
-        if (!isHistory) {
-            _session.forgetPermissionAnswer();
-            setTechnician(beginningOf(event.technician_name()));
-        }
+        if (!isHistory) setTechnician(beginningOf(event.technician_name()));
         setHelping(true, isHistory);
     });
     events.on<PutOnTechnicalHold>(
@@ -106,6 +102,8 @@ void IncomingMessages::setTechnician(const std::string& name) {
 
 void IncomingMessages::setHelping(bool isHelping, bool isHistory) {
     if (isHelping && _rights.technician().empty()) _rights.setTechnician({});
+    // A history says nothing of a question that is still open.
+    if (isHelping && !isHistory) _session.forgetPermissionAnswer();
     _rights.set(Obstacle::NobodyHelps, !isHelping);
     const auto event = isHelping ? Event::PickedUp : Event::Hold;
     // The remote control of this link is still to come.

@@ -117,7 +117,7 @@ void SessionController::onAccepted(int link) {
         _unreturnedLines.onChatKnown();
         for (const auto& line : _unreturnedLines.all())
             send(ComposeChatMessage(_params.getSessionId(), line.name));
-        sendPermissionAnswer();
+        if (!_permissionAnswer.empty()) send(_permissionAnswer);
         _files.setHeard(_machine.state() == State::PickedUp);
         sayFilesAnswer();
     });
@@ -146,14 +146,8 @@ void SessionController::remoteControlAnswered(bool isDeclined, bool hasTimedOut)
     report(tags::healthSessionRemoteControlPermissionResponse,
            {{"result", result}, {"logonstate", toString(_logonScreen.state())}});
     _logger.debug("requestStartSession %s", result);
-    _permissionAnswer = {ComposeRemoteControlPermissionResponse(isDeclined, hasTimedOut), std::nullopt};
-    if (_isAccepted) sendPermissionAnswer();
-}
-
-void SessionController::sendPermissionAnswer() {
-    if (_permissionAnswer.message.empty()) return;
-    _permissionAnswer.sent = Clock::now();
-    send(_permissionAnswer.message);
+    _permissionAnswer = ComposeRemoteControlPermissionResponse(isDeclined, hasTimedOut);
+    if (_isAccepted) send(_permissionAnswer);
 }
 
 void SessionController::clipboardChanged(const std::string& text) {
@@ -163,11 +157,6 @@ void SessionController::clipboardChanged(const std::string& text) {
 SessionController::State SessionController::onForcePaste() {
     notify(&Client::onSessionControllerForcePasteRequest);
     return _machine.state();
-}
-
-void SessionController::onPauseKnown(bool isPaused) {
-    // The customer has gone on while the link was away. A pause is repeated by each pick-up.
-    if (isPaused && !_rights.stands(Obstacle::Refused)) sendScreenShareCommand(false);
 }
 
 SessionController::State SessionController::onScreenShare() {

@@ -173,10 +173,6 @@ void SessionController::endChecks() {
     _files.setHeard(false);
     _unreturnedLines.keep();
     _chat.keep();
-    auto& sent = _permissionAnswer.sent;
-    // So long after the answer, a heartbeat came back that had been sent behind it.
-    if (sent && _lastHeartbeat - *sent > std::chrono::milliseconds(heartbeatPeriodMs)) _permissionAnswer = {};
-    sent.reset();
 }
 
 SessionController::State SessionController::onLinkDisconnected(bool willReconnect) {
