@@ -166,16 +166,11 @@ void Diagnostics::setParam(const Arguments& arguments) {
 }
 
 void Diagnostics::offerLogs() {
-    // More than the client has. Others may write to the first folder, too.
-    constexpr int mostLogs = 100, mostEntries = 10'000;
     for (const auto& folder : {common::util::getAppDataFolder(), common::util::getServiceLogFolder()}) {
         std::error_code failed;
         std::filesystem::directory_iterator file(folder, failed);
-        const std::filesystem::directory_iterator end;
-        for (int logs = 0, entries = 0; !failed && file != end && logs < mostLogs && entries < mostEntries;
-             file.increment(failed), ++entries) {
+        for (; !failed && file != std::filesystem::directory_iterator(); file.increment(failed)) {
             if (file->path().extension() != ".log") continue;
-            ++logs;
             _fileManager.prepareFileTransfer(file->path(), TransferType::LogFile,
                                              [this](const auto& info) { _session.sendTransferGuid(info); });
         }

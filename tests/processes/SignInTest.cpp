@@ -101,8 +101,11 @@ TEST_CASE("Stored credentials open the screen for a session, which leaves it as 
     CHECK(session.says("AutologonStatus"));
     CHECK(contains(client.play("journal"), "Ctrl+Alt+Del"));
     session.checkSecrets(search);
-    session.technician("end 1");
-    CHECK(session.isScreen("logon screen"));
+    // A customer who is there to end it loses no work.
+    const bool isCustomerThere = GENERATE(false, true);
+    if (isCustomerThere) REQUIRE(customer::sees("system RemoteControlConnected Anna"));
+    isCustomerThere ? void(customer::play("close")) : session.technician("end 1");
+    CHECK(session.isScreen(isCustomerThere ? "locked" : "logon screen"));
     CHECK(session.hasEnded());
     CHECK(session.isRemoved());
 }
