@@ -123,6 +123,15 @@ bool AppletUiProvider::isOpen(const std::string& subject, const ResultHandler& o
     return false;
 }
 
+template <typename Question, typename... Details>
+void AppletUiProvider::ask(const PermissionDialog::ResultHandler& onResult, const std::string& agentName,
+                           Details... details) {
+    later([=] {
+        if (!isOpen<Question>(agentName, onResult))
+            open(new Question(agentName, details..., onResult, _bottomBar.get()));
+    });
+}
+
 void AppletUiProvider::open(Dialog* question) {
     // What the customer wants to do does not wait for what a technician wants.
     const bool isCustomers = qobject_cast<EndSessionConfirmationDialog*>(question);
@@ -192,7 +201,7 @@ void AppletUiProvider::showProxyCredentialsDialog(const std::wstring& refusedUse
         dialog->setProxyInfo(description);
         if (!refusedUser.empty()) dialog->setRefusedUser(refusedUser);
         open(dialog);
-        // It takes mouse and keys from who helps, and nobody may be there to answer.
+        // Meanwhile the technician can't work, and nobody may be there to answer.
         auto* const patience = new QTimer(dialog);
         QObject::connect(patience, &QTimer::timeout, dialog, [this, dialog] {
             if (_access.isThere) dialog->reject();
@@ -205,26 +214,17 @@ void AppletUiProvider::showProxyCredentialsDialog(const std::wstring& refusedUse
 
 void AppletUiProvider::showUnattendedPermissionDialog(const std::string& agentName,
                                                       std::function<void(bool, bool)> onResult) {
-    later([=] {
-        if (isOpen<UnattendedPermissionDialog>(agentName, onResult)) return;
-        open(new UnattendedPermissionDialog(agentName, onResult, _bottomBar.get()));
-    });
+    ask<UnattendedPermissionDialog>(onResult, agentName);
 }
 
 void AppletUiProvider::showRemoteControlPermissionDialog(const std::string& agentName, bool isSilenceNo,
                                                          std::function<void(bool, bool)> onResult) {
-    later([=] {
-        if (isOpen<RemoteControlPermissionDialog>(agentName, onResult)) return;
-        open(new RemoteControlPermissionDialog(agentName, isSilenceNo, onResult, _bottomBar.get()));
-    });
+    ask<RemoteControlPermissionDialog>(onResult, agentName, isSilenceNo);
 }
 
 void AppletUiProvider::showFileBrowserPermissionDialog(const std::string& agentName,
                                                        std::function<void(bool, bool)> onResult) {
-    later([=] {
-        if (isOpen<FileBrowserPermissionDialog>(agentName, onResult)) return;
-        open(new FileBrowserPermissionDialog(agentName, onResult, _bottomBar.get()));
-    });
+    ask<FileBrowserPermissionDialog>(onResult, agentName);
 }
 
 void AppletUiProvider::showEndSessionConfirmationDialog(std::function<void(bool)> onResult) {

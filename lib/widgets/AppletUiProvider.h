@@ -10,6 +10,7 @@
 #include "widgets/AppletUiOptions.h"
 #include "widgets/IAppletUiProvider.h"
 #include "widgets/chat/MainWindow.h"
+#include "widgets/dialogs/PermissionDialog.h"
 #include "widgets/dialogs/ProxyCredentialsDialog.h"
 #include "widgets/sharing/SessionFinisherBottomBar.h"
 #include "widgets/sharing/WindowSharingIndicatorFrame.h"
@@ -46,10 +47,13 @@ public:
 private:
     void later(std::function<void()> work);
     void createWindows();
-    // Asked again, an open question stays as it is, and its answer goes to who has asked last. False when it
-    // is not open. What somebody else has asked makes way.
+    // Asked again, an open question stays as it is, and its answer goes to the latest request. False when it
+    // is not open. The same question about another technician makes way.
     template <typename Question, typename ResultHandler>
     bool isOpen(const std::string& subject, const ResultHandler& onResult);
+    template <typename Question, typename... Details>
+    void ask(const PermissionDialog::ResultHandler& onResult, const std::string& agentName,
+             Details... details);
     void open(Dialog* question);
     // Without an answer, unless somebody is just typing it.
     void withdraw(Dialog* question);

@@ -6,7 +6,7 @@ enum class UiCloseType { EndSession, Quit };
 
 } // namespace solvane::ui
 
-// Whoever decides what happens when a window is to be closed. The windows stay open until then.
+// Decides what happens when a window is to be closed. The windows stay open until then.
 class Closeable {
 public:
     virtual ~Closeable() = default;

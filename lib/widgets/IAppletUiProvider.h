@@ -24,8 +24,9 @@ public:
     virtual void setCloseable(Closeable* closeable) = 0;
     virtual void setTitle(const std::string& title) = 0;
 
-    // The user is one whose password the proxy has refused, if there was one. Who cancels can open the
-    // question again until it is withdrawn. The dialog starts without a password, whatever is passed.
+    // The user is one whose password the proxy has refused, if there was one. After a cancel, the customer
+    // can open the question again until it is withdrawn. The dialog starts without a password, whatever is
+    // passed.
     virtual void showProxyCredentialsDialog(
         const std::wstring& refusedUser, const std::wstring& password, const std::string& description,
         std::function<void(bool cancelled, const std::wstring& user, const std::wstring& password)>
@@ -42,7 +43,7 @@ public:
 
     // Hears whether there are questions: before each one can be seen, and when it has gone.
     virtual void setQuestionsHandler(std::function<void(bool areOpen)> handler) = 0;
-    // Closes those that somebody has asked who is not there any more: nobody would hear the answer. What the
+    // Closes those of a main process that has gone: nobody would hear the answer. What the
     // customer has begun stays. The handler hears what is left.
     virtual void withdrawQuestions() = 0;
     // Nobody needs the proxy's password any more.

@@ -67,7 +67,7 @@ private:
     std::optional<common::ProcessMutex> _instance;
     interprocess::IpcMessageHandlers _messages;
     std::unique_ptr<interprocess::IIpcController> _ipcController;
-    // Written down before anybody is told: it holds whoever crashes then.
+    // Written down before anybody is told, so that no crash takes it back.
     const consent::CustomersWord _word;
     std::unique_ptr<Clipboard> _clipboard;
     std::unique_ptr<UiController> _uiController;

@@ -18,7 +18,7 @@ namespace {
 // The service keeps it for itself.
 constexpr std::string_view diagnosticsPrefix = "/diag ";
 
-// The client answers a command as a line of the customer's, who has not written it.
+// The client answers a technician's command by a line in the customer's name.
 bool isDiagnosticsAnswer(const std::string& text) {
     static constexpr std::string_view beginnings[] = {
         "applet_version == ",   "get_log_level == ",
@@ -112,7 +112,7 @@ void UiController::heedQuestions(Kind service) {
             (*controller)->send(service, persistence::json_serialize(record));
     };
     _messages.on<ProxyPasswordRequest>(service, [this, answer](const auto& request) {
-        // Who is asked again has not got through with the last answer.
+        // A user who is asked again has not got through with the last answer.
         _provider.showProxyCredentialsDialog(
             (*_proxyUsers)[request.description], {}, request.description,
             [answer, request, users = _proxyUsers](bool cancelled, const auto& user, const auto& password) {

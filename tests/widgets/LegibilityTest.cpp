@@ -84,19 +84,8 @@ double contrastIn(const QImage& picture, const QRect& place) {
 } // namespace
 
 TEST_CASE_METHOD(WindowsFixture, "every text in every window can be read, also what can't be pressed") {
-    // Also in a theme that somebody has made to hide what the customer can do.
-    using Color = std::optional<UiTheme::Rgba>;
-    const auto [isDark, only] = GENERATE(table<bool, Color>({{false, Color()},
-                                                             {true, Color()},
-                                                             {false, UiTheme::Rgba{255, 255, 255, 255}},
-                                                             {false, UiTheme::Rgba{42, 98, 193, 0}}}));
-    REQUIRE(UiTheme::loadBuiltInTheme(isDark));
-    UiTheme::Tables own;
-    if (only) {
-        for (const auto& [name, color] : UiTheme::defaults().colors) own.colors[name] = *only;
-    }
-    const double least = only ? 3 : legible;
-    const ThemeController shown(own, UiTheme::defaults());
+    REQUIRE(UiTheme::loadBuiltInTheme(GENERATE(false, true)));
+    const ThemeController shown(UiTheme::loaded(), UiTheme::defaults());
     QApplication::setPalette(shown.palette());
     const QTemporaryDir files;
     std::set<QString> read;
@@ -108,7 +97,7 @@ TEST_CASE_METHOD(WindowsFixture, "every text in every window can be read, also w
         window.render(&picture);
         for (const auto& [words, place] : texts) {
             INFO((name + ": " + words).toStdString());
-            CHECK(contrastIn(picture, place & window.rect()) >= least);
+            CHECK(contrastIn(picture, place & window.rect()) >= legible);
             read.insert(words);
         }
     });

@@ -159,7 +159,7 @@ bool ChatMessageContainerWidget::isOver() const {
 void ChatMessageContainerWidget::endLinkNotices() {
     if (_linkNotices.empty()) return;
     _linkNotices.clear();
-    // Who sees them go needs no word for it.
+    // Only a screen reader has to say so.
     _announcement->say(tr("QMSG_SESSION_CONNECTED"));
     showPresent();
 }
@@ -244,7 +244,7 @@ void ChatMessageContainerWidget::updateFile(const common::FileTransferInfo& info
         if (!isNews) return;
         if (!item.isUnderWay()) {
             auto* result = transfer->result;
-            // Whoever had it has gone, perhaps long after it was offered: nobody would look there.
+            // The technician who had it has gone, perhaps long after it was offered: nobody would look there.
             if (info.problem == common::FileProblem::Lost) {
                 result = createSystemMessageItem(info.time);
                 finishAdding(ChatItemType::System);

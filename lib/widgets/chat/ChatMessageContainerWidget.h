@@ -70,7 +70,7 @@ private:
     // Null, after a line in the log, when there was none.
     const Transfer* findTransfer(const std::string& guid) const;
     void finishAdding(ChatItemType type);
-    // Tells the customer who looks elsewhere, or can't look.
+    // For a customer who looks elsewhere, or can't look.
     void notify(const QString& title, const QString& text);
 
     const ThemeController& _theme;

@@ -33,8 +33,7 @@ QString readablePart(const QString& text) {
     return text.size() > longest ? text.left(longest) + "..." : text;
 }
 
-// A line of megabytes would hold up the buttons that pause and end, and it may be a technician who has copied
-// what is pasted there.
+// A line of megabytes would hold up the buttons that pause and end, and what is pasted may be a technician's.
 class Input final : public QTextEdit {
 public:
     using QTextEdit::QTextEdit;
@@ -67,7 +66,7 @@ ChatUserInputWidget::ChatUserInputWidget(const ThemeController& theme, QWidget* 
     _input->setAcceptRichText(false);
     _input->setAccessibleName(tr("QMSG_ATTENDED_CHAT_INPUT_PLACEHOLDER"));
     showReconnecting(false);
-    // The key belongs to whoever moves through the window.
+    // The key moves through the window.
     _input->setTabChangesFocus(true);
     _input->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
     _input->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
@@ -86,7 +85,7 @@ ChatUserInputWidget::ChatUserInputWidget(const ThemeController& theme, QWidget* 
     connect(&_draftPause, &QTimer::timeout, this, [this] {
         if (_onDraft) _onDraft(_input->toPlainText().toStdString());
     });
-    // Whoever types without a pause has the beginning kept.
+    // The beginning is kept also while somebody types without a pause.
     connect(_input, &QTextEdit::textChanged, this, [this] {
         if (!_draftPause.isActive()) _draftPause.start();
     });

@@ -8,7 +8,7 @@
 #include "common/FileTransferInfo.h"
 #include "common/SystemMessage.h"
 
-// The lines of the chat, for whoever hears of them. What changes the list is done later, in the order of the
+// The lines of the chat. What changes the list is done later, in the order of the
 // calls. Times are in milliseconds since 1970.
 class IMessageContainer {
 public:

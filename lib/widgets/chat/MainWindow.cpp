@@ -89,7 +89,7 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
     _scrollTimer.setSingleShot(true);
     auto* const bar = _scrollArea->verticalScrollBar();
     connect(&_scrollTimer, &QTimer::timeout, this, [=] { bar->setValue(bar->maximum()); });
-    // Whoever sees the end goes on seeing it, when a long message takes its room late or the window shrinks.
+    // The chat's end stays in sight when a long message takes its room late, or the window shrinks.
     connect(bar, &QScrollBar::valueChanged, this, [=](int value) { _isAtEnd = value == bar->maximum(); });
     connect(bar, &QScrollBar::rangeChanged, this, [=](int, int end) {
         if (_isAtEnd) bar->setValue(end);
@@ -281,8 +281,8 @@ bool MainWindow::eventFilter(QObject* watched, QEvent* event) {
     return QDialog::eventFilter(watched, event);
 }
 
-// Escape closes other dialogs, and this one asks whether the session is to end. Whoever begins to write does
-// so in the right place, from wherever the keyboard is.
+// Escape closes other dialogs, and this one asks whether the session is to end. What the customer begins to
+// write gets to the right place, from wherever the keyboard is.
 void MainWindow::keyPressEvent(QKeyEvent* event) {
     if (event->key() == Qt::Key_Escape) {
         close();

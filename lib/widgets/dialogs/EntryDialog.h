@@ -15,7 +15,7 @@ protected:
     QLabel* addText(const QString& text);
     QLineEdit* addEntry(const QString& label, const char* name, int width = 300);
     QLineEdit* addPassword(const QString& label);
-    // The last row. Whoever confirms still sees the dialog, until confirm() accepts.
+    // The last row. The dialog stays open until confirm() accepts.
     void addButtons(const QString& ok, const QString& cancel);
 
     virtual void confirm() = 0;

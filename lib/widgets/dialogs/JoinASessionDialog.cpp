@@ -24,7 +24,7 @@ JoinASessionDialog::JoinASessionDialog(std::function<void(const std::string&)> o
     setFontSize(*_key, keyFontSize);
     _key->setAlignment(Qt::AlignCenter);
     _key->setInputMask("999-999-999");
-    // Who clicks into the middle goes on where the key does.
+    // After a click into the empty middle, the next digit still follows the last one.
     connect(_key, &QLineEdit::cursorPositionChanged, this, [this](int, int position) {
         const int end = _key->displayText().indexOf(' ');
         if (end >= 0 && position > end && !_key->hasSelectedText()) _key->setCursorPosition(end);

@@ -8,7 +8,7 @@ void openBeside(QDialog* dialog);
 // Whether it is still open, and then brings it to the front.
 bool comesBack(QDialog* dialog);
 
-// A message box with a text and the buttons below it, for openBeside. Whoever has turned to another window
-// meanwhile keeps the keyboard.
+// A message box with a text and the buttons below it, for openBeside. It does not take the
+// keyboard from another window.
 QMessageBox* createNotice(const QString& title, const QString& text, QMessageBox::StandardButtons buttons,
                           QWidget* parent);

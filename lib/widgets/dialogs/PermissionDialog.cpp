@@ -4,6 +4,7 @@
 
 #include "screen/input/InputDesktop.h"
 #include "widgets/Foreground.h"
+#include "widgets/Texts.h"
 
 namespace {
 
@@ -25,6 +26,12 @@ PermissionDialog::PermissionDialog(std::string agentName, int seconds, ResultHan
         _timer.stop();
         _onResult(answer == Accepted, _secondsLeft == 0);
     });
+}
+
+QString PermissionDialog::arrival() const {
+    const auto name = nameOf(_agentName);
+    const auto title = tr("QMSG_UNATTENDED_START_RC_PERMISSION_TITLE");
+    return name.isEmpty() ? QString() : fill(title, {quote(name)});
 }
 
 void PermissionDialog::addAnswers(const QString& yes, const QString& no, DialogCode afterSilence) {

@@ -30,6 +30,8 @@ public:
 protected:
     PermissionDialog(std::string agentName, int seconds, ResultHandler onResult, QWidget* parent);
 
+    // Says for whom the answer is, where the question does not.
+    QString arrival() const;
     void addAnswers(const QString& yes, const QString& no, DialogCode afterSilence);
 
     void showEvent(QShowEvent* event) override;

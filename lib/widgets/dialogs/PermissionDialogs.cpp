@@ -9,19 +9,12 @@ namespace {
 constexpr int secondsToRefuse = 10;
 constexpr int secondsToGrant = 19;
 
-// Where the text doesn't say it.
-QString arrivalOf(const std::string& agentName) {
-    const auto name = nameOf(agentName);
-    const auto title = PermissionDialog::tr("QMSG_UNATTENDED_START_RC_PERMISSION_TITLE");
-    return name.isEmpty() ? QString() : fill(title, {quote(name)});
-}
-
 } // namespace
 
 FileBrowserPermissionDialog::FileBrowserPermissionDialog(const std::string& agentName, ResultHandler onResult,
                                                          QWidget* parent)
     : PermissionDialog(agentName, secondsToRefuse, std::move(onResult), parent) {
-    createQuestion(tr("QMSG_FILEBROWSER_PERMISSION"), arrivalOf(agentName));
+    createQuestion(tr("QMSG_FILEBROWSER_PERMISSION"), arrival());
     addAnswers(tr("QMSG_ALLOW"), tr("QMSG_DECLINE"), Rejected);
 }
 
@@ -29,7 +22,7 @@ UnattendedPermissionDialog::UnattendedPermissionDialog(const std::string& agentN
                                                        QWidget* parent)
     : PermissionDialog(agentName, secondsToRefuse, std::move(onResult), parent) {
     setWindowTitle(tr("QMSG_UNATTENDED_PERMISSION_TITLE"));
-    createQuestion(tr("QMSG_UNATTENDED_PERMISSION_TEXT1"), arrivalOf(agentName));
+    createQuestion(tr("QMSG_UNATTENDED_PERMISSION_TEXT1"), arrival());
     addAnswers(tr("QMSG_UNATTENDED_PERMISSION_ALLOW"), tr("QMSG_DECLINE"), Rejected);
 }
 

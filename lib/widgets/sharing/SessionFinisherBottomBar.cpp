@@ -21,7 +21,7 @@ constexpr int distanceFromEdge = 10;
 // Fewer tell nothing.
 constexpr int leastLetters = 12;
 
-// The same in every theme: whoever has seen it once finds it again.
+// The same in every theme, so that the customer finds it again.
 constexpr QColor blue(42, 98, 193);
 constexpr QColor white(255, 255, 255);
 constexpr QColor grey(110, 110, 110);
@@ -40,8 +40,8 @@ void paint(QPushButton& button, const QColor& ink, const QColor& paper) {
 SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& options)
     : _options(options), _text(new QLabel(this)) {
     setObjectName("SessionFinisherBottomBar");
-    // On every virtual desktop, unlike a window that the keyboard has to find. Who clicks there types on
-    // where they were.
+    // On every virtual desktop, unlike a window that the keyboard has to find. A click there leaves the
+    // keyboard to the program that the customer is typing in.
     if (options.chatEnabled) setWindowFlags(windowFlags() | Qt::Tool | Qt::WindowDoesNotAcceptFocus);
     keepPanelInFront(*this);
 

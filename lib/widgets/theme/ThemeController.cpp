@@ -6,20 +6,6 @@
 
 namespace {
 
-// What is written, and on what.
-constexpr struct {
-    std::string_view ink;
-    std::string_view paper;
-} texts[] = {
-    {"Chat.ButtonForeground", "Chat.WindowBackground"},
-    {"Chat.MessageBoxForeground", "Chat.MessageBoxBackground"},
-    {"Chat.AgentMessageForeground", "Chat.AgentMessageBackground"},
-    {"Chat.CustomerMessageForeground", "Chat.CustomerMessageBackground"},
-    {"Chat.DownloadButtonForeground", "Chat.DownloadButtonBackground"},
-};
-// As for large text: a branding may be paler than our own themes.
-constexpr double leastContrast = 3;
-
 template <typename Table>
 const typename Table::mapped_type* lookUp(const Table& loaded, const Table& defaults, std::string_view name) {
     for (const auto* table : {&loaded, &defaults}) {
@@ -60,19 +46,6 @@ ThemeController::ThemeController(const UiTheme::Tables& loaded, const UiTheme::T
     : _loaded(loaded), _defaults(defaults) {}
 
 QColor ThemeController::color(std::string_view name) const {
-    for (const auto& [ink, paper] : texts) {
-        if (name != ink && name != paper) continue;
-        // Nothing lies behind a window.
-        const QColor background(chosenColor(paper).rgb());
-        if (name == paper) return background;
-        const auto chosen = chosenColor(ink);
-        const auto seen = mix(background, chosen, chosen.alphaF());
-        return contrast(seen, background) < leastContrast ? readableOn(background) : seen;
-    }
-    return chosenColor(name);
-}
-
-QColor ThemeController::chosenColor(std::string_view name) const {
     const auto* const found = lookUp(_loaded.colors, _defaults.colors, name);
     return found ? QColor(found->red, found->green, found->blue, found->alpha) : QColor(255, 0, 0);
 }

@@ -9,8 +9,7 @@
 #include "widgets/theme/UiTheme.h"
 
 // Answers the widgets' questions for the colour or the image of an element: from the loaded theme, else from
-// the defaults. An element that neither knows shows red, or no image. Whoever has made a theme, texts can be
-// read in it: the customer has to find "Pause" and "End".
+// the defaults. An element that neither knows shows red, or no image.
 class ThemeController {
 public:
     ThemeController(const UiTheme::Tables& loaded, const UiTheme::Tables& defaults);
@@ -22,8 +21,6 @@ public:
     QPalette palette() const;
 
 private:
-    QColor chosenColor(std::string_view name) const;
-
     const UiTheme::Tables& _loaded;
     const UiTheme::Tables& _defaults;
 };
