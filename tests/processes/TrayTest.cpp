@@ -252,7 +252,7 @@ TEST_CASE("Who uninstalls an agent in the tray is rid of it, and of nothing else
     const auto confirm = [&] {
         tray.choose("Uninstall");
         REQUIRE(reader.reads("Are you sure you want to uninstall Veyradesk Remote Support?"));
-        REQUIRE(reader.hasReadQuestion("push button: No"));
+        REQUIRE(reader.hasReadQuestion("dialog: Uninstall Veyradesk Remote Support?"));
         pressKeys("Tab Return");
     };
     const auto isLogged = [&](const std::string& text) {

@@ -1,5 +1,4 @@
 #include <QClipboard>
-#include <QDragEnterEvent>
 #include <QElapsedTimer>
 #include <QFileDialog>
 #include <QMessageBox>
@@ -82,18 +81,6 @@ TEST_CASE_METHOD(ChatFixture, "what one person says without a break stands under
     chat.addMessage("", "somebody", false, 0, true);
     CHECK(lines() == QStringList{"Ann", "one", "two", "Ann", "mine", "You", "also mine", "and this",
                                  "This session is being recorded.", "You", "after it", "Agent", "somebody"});
-}
-
-TEST_CASE_METHOD(ChatFixture, "of endless notices the latest is seen, and not all are kept") {
-    window.show();
-    for (int i = 0; i < 3000; ++i)
-        chat.addSystemMessage(SystemMessageType::Alert, SystemMessage::SessionRecordingStopped, 0, {});
-    chat.addMessage("Ann", "one", false, 0, true);
-    for (int i = 0; i < 2000; ++i)
-        chat.addSystemMessage(SystemMessageType::Alert, SystemMessage::SessionRecording, 0, {});
-    const auto shown = lines();
-    CHECK(shown.size() < 1100);
-    CHECK(shown.mid(shown.size() - 2) == QStringList{"one", "This session is being recorded."});
 }
 
 TEST_CASE_METHOD(ChatFixture, "markup may make words bold, and nothing else") {
@@ -233,15 +220,6 @@ TEST_CASE_METHOD(ChatFixture, "Return sends what was typed, without the blanks a
     type("keypad", Qt::Key_Enter, Qt::ShiftModifier | Qt::KeypadModifier);
     CHECK(sent == std::vector<std::string>{"hello", "one\ntwo", "keypad"});
     CHECK(input->toPlainText().isEmpty());
-}
-
-TEST_CASE_METHOD(ChatFixture, "nobody drops text into the chat, which would be sent as the customer's") {
-    QMimeData text;
-    text.setText("yes");
-    QDragEnterEvent drag({5, 5}, Qt::CopyAction, &text, Qt::LeftButton, {});
-    drag.setAccepted(true);
-    QApplication::sendEvent(find<QTextEdit>("userInput")->viewport(), &drag);
-    CHECK_FALSE(drag.isAccepted());
 }
 
 TEST_CASE_METHOD(ChatFixture, "a file's line follows it to every end") {

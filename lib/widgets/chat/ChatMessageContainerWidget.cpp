@@ -26,9 +26,6 @@ constexpr int unsentPauseMs = 500;
 // A notification has room for a glance, not for a book, and is never wide enough to hide much.
 constexpr int longestNotification = 250;
 constexpr int longestNotifiedName = 20;
-// In all the days of a session with a bad line there are fewer. Beyond, the latest takes the place of the one
-// before it: a server could fill the memory with them.
-constexpr int mostNotices = 1000;
 // After a restart of the windows the older ones come again.
 constexpr qint64 newsMs = 10'000;
 
@@ -126,13 +123,9 @@ void ChatMessageContainerWidget::addSystemMessage(const common::SystemMessageTyp
         if (isNews && _isSeen) _announcement->say(text);
         if (isNews && !_isSeen) notify(QCoreApplication::translate("QAction", "QMSG_ATTENDED_TITLE"), text);
         if (common::isAboutLink(message)) return addLinkNotice(message, text);
-        if (_notices < mostNotices || _lastItemType != ChatItemType::System) {
-            _lastNotice = createSystemMessageItem(time);
-            ++_notices;
-        }
-        _lastNotice->setTime(time, _theme.color("Chat.MessageBoxForeground"));
-        _lastNotice->setIcon(_theme.asset(iconName(type)));
-        _lastNotice->setText(text);
+        auto* const notice = createSystemMessageItem(time);
+        notice->setIcon(_theme.asset(iconName(type)));
+        notice->setText(text);
         finishAdding(ChatItemType::System);
     });
 }

@@ -79,8 +79,6 @@ private:
     const bool _isSeen;
     ChatItemType _lastItemType = ChatItemType::None;
     ChatMessageGroupWidget* _lastGroup = nullptr;
-    SystemMessageItem* _lastNotice = nullptr;
-    int _notices = 0;
     // What is so at the moment stands below all that has happened.
     std::vector<std::string> _unsentLines;
     std::vector<std::pair<common::SystemMessage, QString>> _linkNotices;

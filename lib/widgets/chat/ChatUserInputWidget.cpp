@@ -5,7 +5,6 @@
 #include <QAbstractTextDocumentLayout>
 #include <QCoreApplication>
 #include <QDir>
-#include <QDragEnterEvent>
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QMessageBox>
@@ -39,9 +38,6 @@ public:
     using QTextEdit::QTextEdit;
 
 protected:
-    // Technicians drag, too, and this is sent in the customer's name.
-    void dragEnterEvent(QDragEnterEvent* event) override { event->ignore(); }
-
     void insertFromMimeData(const QMimeData* source) override {
         const auto text = readablePart(source->text());
         QMimeData part;
