@@ -155,6 +155,12 @@ void AppletUiProvider::withdraw(Dialog* question) {
     QTimer::singleShot(keyboardMoves, question, &QObject::deleteLater);
 }
 
+void AppletUiProvider::withdrawAll(const std::function<bool(const Dialog*)>& isMeant) {
+    for (auto* const question : std::vector(_questions))
+        if (isMeant(question)) withdraw(question);
+    showQuestion();
+}
+
 void AppletUiProvider::showQuestion() {
     if (_onQuestions) _onQuestions(!_questions.empty());
     if (_questions.empty()) return;
@@ -243,18 +249,17 @@ void AppletUiProvider::setQuestionsHandler(std::function<void(bool)> handler) {
 void AppletUiProvider::withdrawQuestions() {
     later([this] {
         _mainWindow->offerProxyQuestion({});
-        for (auto* const question : std::vector(_questions))
-            if (!qobject_cast<EndSessionConfirmationDialog*>(question)) withdraw(question);
-        showQuestion();
+        withdrawAll([](const auto* question) {
+            return !qobject_cast<const EndSessionConfirmationDialog*>(question);
+        });
     });
 }
 
 void AppletUiProvider::withdrawProxyQuestion() {
     later([this] {
         _mainWindow->offerProxyQuestion({});
-        for (auto* const question : std::vector(_questions))
-            if (qobject_cast<ProxyCredentialsDialog*>(question)) withdraw(question);
-        showQuestion();
+        withdrawAll(
+            [](const auto* question) { return qobject_cast<const ProxyCredentialsDialog*>(question); });
     });
 }
 
@@ -297,11 +302,9 @@ void AppletUiProvider::togglePause() {
     if (!_nextPause.hasExpired()) return;
     _access.isRefused = !_access.isRefused;
     if (_onPause) _onPause(_access.isRefused);
-    // It has asked the same.
-    for (auto* const each : std::vector(_questions)) {
-        auto* const question = qobject_cast<RemoteControlPermissionDialog*>(each);
-        if (question) question->answer(!_access.isRefused);
-    }
+    // It is the answer to whether the technician may control, too.
+    withdrawAll(
+        [](const auto* question) { return qobject_cast<const RemoteControlPermissionDialog*>(question); });
     show();
     // Not before: on a busy disk, the second click waits for the first one's work.
     _nextPause.setRemainingTime(doubleClickMs);

@@ -57,6 +57,7 @@ private:
     void open(Dialog* question);
     // Without an answer, unless somebody is just typing it.
     void withdraw(Dialog* question);
+    void withdrawAll(const std::function<bool(const Dialog*)>& isMeant);
     void showQuestion();
     // In another program, in the chat, or in another window of ours.
     bool isTextBeingWritten() const;

@@ -192,20 +192,22 @@ TEST_CASE_METHOD(WindowsFixture,
     CHECK(areOpen);
 }
 
-TEST_CASE_METHOD(WindowsFixture, "a pause answers whether a technician may control, and so does its end") {
+TEST_CASE_METHOD(WindowsFixture,
+                 "a pause, or its end, leaves no question whether the technician may control") {
     AppletUiProvider windows({true, false, helper::ApplicationType::Attended});
-    const bool isYes = GENERATE(true, false);
     interprocess::ipcmessages::TechnicianAccess access;
     access.isThere = true;
-    access.isRefused = isYes;
+    access.isRefused = GENERATE(true, false);
     windows.showAccess(access);
     std::string heard;
-    windows.showRemoteControlPermissionDialog("Anna", isYes, [&](bool isAllowed, bool isLate) {
-        heard += isLate ? "late" : isAllowed ? "yes" : "no";
-    });
-    QTest::qWait(700);
+    windows.setPauseHandler([&](bool isPaused) { heard += isPaused ? "pause" : "end"; });
+    windows.showRemoteControlPermissionDialog("Anna", true, [&](auto...) { heard += "answer"; });
+    settle();
+    findQuestion("RemoteControlPermissionDialog");
     for (auto* const each : QApplication::topLevelWidgets()) {
         if (auto* const button = each->findChild<QPushButton*>("pauseButton")) button->click();
     }
-    CHECK(heard == (isYes ? "yes" : "no"));
+    for (const auto* const each : QApplication::topLevelWidgets())
+        CHECK_FALSE((each->isVisible() && each->inherits("PermissionDialog")));
+    CHECK(heard == (access.isRefused ? "end" : "pause"));
 }

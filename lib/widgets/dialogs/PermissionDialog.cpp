@@ -36,9 +36,9 @@ QString PermissionDialog::arrival() const {
 
 void PermissionDialog::addAnswers(const QString& yes, const QString& no, DialogCode afterSilence) {
     _yes = addButton(yes, QDialogButtonBox::AcceptRole);
-    _no = addButton(no, QDialogButtonBox::RejectRole);
+    auto* const refusal = addButton(no, QDialogButtonBox::RejectRole);
     _afterSilence = afterSilence;
-    _counting = afterSilence == Accepted ? _yes : _no;
+    _counting = afterSilence == Accepted ? _yes : refusal;
     _countingText = _counting->text();
     _counting->setText(countingText());
     // The first number is the widest one: the buttons stand still while it counts.

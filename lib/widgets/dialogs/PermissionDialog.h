@@ -24,9 +24,6 @@ public:
     bool isFor(const std::string& agentName) const { return agentName == _agentName; }
     void setResultHandler(ResultHandler onResult) { _onResult = std::move(onResult); }
 
-    // What the customer has said elsewhere. A yes that is still grey is none here either.
-    void answer(bool isYes) { (isYes ? _yes : _no)->click(); }
-
 protected:
     PermissionDialog(std::string agentName, int seconds, ResultHandler onResult, QWidget* parent);
 
@@ -49,7 +46,7 @@ private:
     int _turnsSeen = 0;
     int _silentTurns = 0;
     int _secondsLeft;
-    QPushButton *_yes = nullptr, *_no = nullptr;
+    QPushButton* _yes = nullptr;
     QPushButton* _counting = nullptr;
     QString _countingText;
     DialogCode _afterSilence = Rejected;
