@@ -20,7 +20,7 @@ public:
     // The store must outlive the object.
     explicit AutologonCredentials(ISafeStore& store) : _store(store) {}
 
-    // Who has sat here last comes first.
+    // The latest user comes first.
     std::vector<Entry> all() const;
     void keep(const std::wstring& user, const std::wstring& password);
     void forget(const std::wstring& user);

@@ -179,7 +179,7 @@ void Diagnostics::offerLogs() {
 
 void Diagnostics::addSimulations() {
     const auto crash = [this](ApplicationType type) {
-        // Whoever is away has crashed already, and is not to do it again on coming.
+        // Windows that are away have crashed already, and are not to do it again on coming.
         return [this, type](const Arguments&) {
             _ipcController.sendSync(type, persistence::json_serialize(DiagCommand{SimulateCrash{}}));
         };

@@ -99,9 +99,9 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
 // -- The screen
 
 void LoginController::openScreen(std::function<bool()> enter, std::function<void()> onOpen) {
-    if (_isOver || _isOpening.exchange(true)) return;
+    const auto state = common::util::getConsoleLogonState();
+    if (_isOver || !isUserAway(state) || _isOpening.exchange(true)) return;
     if (!_params.hasValue(param::WindowStationState)) {
-        const auto state = common::util::getConsoleLogonState();
         _logger.info("storing station state: '%s'", toString(state));
         _params.setValue(param::WindowStationState, std::to_string(static_cast<int>(state)));
     }

@@ -199,6 +199,13 @@ TEST_CASE("With a key the technician signs in, and no password on the way lies a
 TEST_CASE("Who clicks twice to sign in leaves no screen open either") {
     const AwayCustomer session;
     session.lockWithKey();
+    if (GENERATE(false, true)) {
+        // Also where the customer has been faster, and leaves again.
+        session.client.play("unlock");
+        session.technician("command 1 InjectVDKV4Credentials {}");
+        REQUIRE(session.client.waitForLog(service, "Initiating autologin", "srv"));
+        session.client.play("lock");
+    }
     const bool isOpenBetween = GENERATE(false, true);
     session.technician("command 1 InjectVDKV4Credentials {}");
     if (isOpenBetween) REQUIRE(session.isScreen("active"));
