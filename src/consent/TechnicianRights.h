@@ -51,10 +51,6 @@ public:
                      std::function<CustomersWord()> word = CustomersWord::ofUser);
 
     bool may(Right right) const { return (standing() & obstaclesTo(right)) == 0; }
-    // Whether nothing else keeps the technician from it.
-    bool mayWithout(Obstacle obstacle, Right right) const {
-        return (standing() & obstaclesTo(right) & ~bit(obstacle)) == 0;
-    }
     // Whether something that takes its time goes on, waits or ends. Neither a technician who is away for a
     // moment nor a question for the customer stops it.
     enum class Answer { Yes, Hold, Refuse };

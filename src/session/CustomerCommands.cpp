@@ -98,10 +98,10 @@ void IncomingMessages::addFileBrowserCommands() {
         [this](const RequestFile& command) {
             _session.sendRequestedFile(flatbuffers::GetString(command.path()));
         },
-        [this](const auto&) { _session.refuseFiles(); });
+        [this](const auto&) { _session.declineFiles(); });
     commands.on<RequestPermission>(
         Right::AskCustomer, [this](const auto&) { _session.requestFileBrowserPermission(); },
-        [this](const auto&) { _session.refuseFiles(); });
+        [this](const auto&) { _session.declineFiles(); });
 }
 
 } // namespace solvane::service

@@ -131,7 +131,8 @@ public:
     void sendFolderContent(const std::string& path);
     void refuseFolder(const std::string& path);
     void sendRequestedFile(const std::string& path);
-    void refuseFiles() { declineFiles(); }
+    // Nobody can be asked while the session is on hold or the screen is locked.
+    State declineFiles();
     FileTransfers& files() { return _files; }
     ChatLog& chat() { return _chat; }
 
@@ -193,7 +194,6 @@ private:
 
     // SessionFiles.cpp
     State askForFiles();
-    State declineFiles();
     State onFilesAnswer(bool isAllowed);
     void sayFilesAnswer();
     State prepareFile(std::string path);

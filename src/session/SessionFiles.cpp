@@ -26,7 +26,6 @@ SessionController::State SessionController::askForFiles() {
     return _machine.state();
 }
 
-// Nobody can be asked while the session is on hold or the screen is locked.
 SessionController::State SessionController::declineFiles() {
     return relay(ComposeFileBrowserPermission(FileBrowserPermissionState::Declined));
 }

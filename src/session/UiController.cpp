@@ -162,19 +162,17 @@ void UiController::onSessionControllerClipboardSyncToggled(bool isEnabled) {
     tellClipboard();
 }
 
-// The right to ask is the least of all: without it there is nothing that could be paused. A technician
-// returns from hold at any moment.
+// Before anybody has come, and after the session, there is nobody to be paused. A technician on hold returns
+// at any moment.
 void UiController::tellAccess() {
-    using consent::Right;
-    // Before anybody has come, and after the session, there is nobody to be paused.
+    const auto& technician = _rights.technician();
     const bool isSession = !_isOver && !_rights.stands(Obstacle::Ended);
-    const bool isSomebodyThere =
-        !_rights.technician().empty() && _rights.mayWithout(Obstacle::NobodyHelps, Right::AskCustomer);
     TechnicianAccess access;
     access.isRefused = isSession && _rights.stands(Obstacle::Refused);
-    access.isThere = access.isRefused || (isSession && isSomebodyThere);
-    access.seesScreen = _rights.mayWithout(Obstacle::Refused, Right::SeeScreen);
-    access.technician = _rights.technician().empty() ? _rights.asker() : _rights.technician();
+    access.isThere =
+        access.isRefused || (isSession && !technician.empty() && !_rights.stands(Obstacle::Asked));
+    access.seesScreen = _rights.may(consent::Right::SeeScreen);
+    access.technician = technician.empty() ? _rights.asker() : technician;
     sendIfThere(access);
 }
 

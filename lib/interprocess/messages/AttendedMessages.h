@@ -77,7 +77,6 @@ struct QuestionsOnScreen {
 struct TechnicianAccess {
     // Somebody may do something here, or the customer has said no.
     bool isThere = false;
-    // But for the no.
     bool seesScreen = false;
     // By "Not now" or "Pause Sharing". "Resume Sharing" ends both.
     bool isRefused = false;
