@@ -16,23 +16,12 @@ Hindrance judgeHandshake(const QList<QSslError>& errors) {
     return isOnlyTime ? Hindrance::Clock : Hindrance::Certificate;
 }
 
-Hindrance orServers(Hindrance told) {
-    return told == Hindrance::None ? Hindrance::Servers : told;
-}
-
 } // namespace
 
 Hindrance findHindrance(QAbstractSocket::SocketError error, const QList<QSslError>& sslErrors,
                         Hindrance told) {
-    switch (error) {
-        case QAbstractSocket::HostNotFoundError:
-        case QAbstractSocket::NetworkError:
-            return Hindrance::Network;
-        case QAbstractSocket::SslHandshakeFailedError:
-            return judgeHandshake(sslErrors);
-        default:
-            return orServers(told);
-    }
+    if (error == QAbstractSocket::SslHandshakeFailedError) return judgeHandshake(sslErrors);
+    return told == Hindrance::None ? Hindrance::Servers : told;
 }
 
 Hindrance findHindrance(QNetworkReply::NetworkError error, const QList<QSslError>& sslErrors,
@@ -45,7 +34,7 @@ Hindrance findHindrance(QNetworkReply::NetworkError error, const QList<QSslError
         case QNetworkReply::SslHandshakeFailedError:
             return judgeHandshake(sslErrors);
         default:
-            return orServers(told);
+            return told == Hindrance::None ? Hindrance::Servers : told;
     }
 }
 

@@ -78,16 +78,25 @@ TEST_CASE("A server is who its certificate says, as long as somebody trusted vou
     CHECK(log.count(line) == 1);
 }
 
-TEST_CASE("The next address is tried when one refuses") {
-    if (!setHosts("127.0.0.2 several.test\n127.0.0.1 several.test\n")) {
+TEST_CASE("The next address is tried when one refuses, or leads nowhere") {
+    static const bool areNamed = setHosts("127.0.0.2 several.test\n127.0.0.1 several.test\n");
+    if (!areNamed) {
         WARN("names can't be played here");
         return;
     }
     Client client;
-    const LogLines log;
     const RawServer server([](RawServer::Socket& socket) { RawServer::say(socket, "hello"); }, "127.0.0.2");
+    // The system drops who comes to a full queue, as a dead line would.
+    boost::asio::ip::tcp::acceptor dead(client.loop());
+    boost::asio::ip::tcp::socket only(client.loop());
+    if (GENERATE(false, true)) {
+        dead = {client.loop(), {boost::asio::ip::address_v4::loopback(), server.port()}};
+        dead.listen(0);
+        only.connect(dead.local_endpoint());
+    }
+    const auto start = std::chrono::steady_clock::now();
     CHECK(client.connect("several.test", server.port(), false) == Code::NoError);
-    CHECK(log.count("TCP connection failed when connecting to <127.0.0.1") == 1);
+    CHECK(std::chrono::steady_clock::now() - start < std::chrono::seconds(5));
     CHECK(client.receive(5) == "hello");
     CHECK(client.connect("nobody.test", server.port(), false) == Code::HostLookupFailed);
 }

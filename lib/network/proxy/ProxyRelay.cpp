@@ -71,7 +71,10 @@ Door ProxyRelay::open(const Proxies& proxies) const {
 std::uint16_t ProxyRelay::doorTo(const Proxies& proxies) {
     const std::lock_guard lock(_mutex);
     std::string names;
-    for (const auto& proxy : proxies) names += proxy.name() + ' ' + proxy.user + '\n';
+    for (const auto& proxy : proxies) {
+        const auto& [user, password] = proxy.login;
+        names += proxy.name() + ' ' + proxy.user + ' ' + user + ':' + password + '\n';
+    }
     auto& door = _doors[names];
     if (door.port == 0) door = open(proxies);
     return door.port;
