@@ -61,16 +61,16 @@ private:
 
     void addTransitions();
     State OnApplicationStopped();
-    State OnApplicationStoppedSessionChanged(common::SessionChangeEvent change);
+    State OnApplicationStoppedSessionChanged(common::SessionChangeEvent) { return _machine.state(); }
     State OnApplicationStoppedIpcDisconnected(std::string peer);
     State OnIpcListening(std::string transport);
-    State OnApplicationStarted();
-    State OnApplicationStopping();
+    State OnApplicationStarted() { return State::ApplicationStarted; }
+    State OnApplicationStopping() { return State::ApplicationStopping; }
     State OnApplicationRunningSessionChanged(common::SessionChangeEvent change);
     State OnApplicationRunningIpcDisconnected(std::string peer);
     State OnIpcConnected(std::string peer);
-    State OnMediaCreating();
-    State OnMediaCreated();
+    State OnMediaCreating() { return State::MediaCreating; }
+    State OnMediaCreated() { return State::MediaCreated; }
     State OnUpdateStarted();
     State OnUpdateFailed();
 

@@ -68,10 +68,6 @@ State ProcessCheckerApplication::OnApplicationStopped() {
     return State::ApplicationStopped;
 }
 
-State ProcessCheckerApplication::OnApplicationStoppedSessionChanged(SessionChangeEvent) {
-    return _machine.state();
-}
-
 State ProcessCheckerApplication::OnApplicationStoppedIpcDisconnected(std::string peer) {
     _bundle.onIpcStateChanged(peer, false);
     return _machine.state();
@@ -80,14 +76,6 @@ State ProcessCheckerApplication::OnApplicationStoppedIpcDisconnected(std::string
 State ProcessCheckerApplication::OnIpcListening(std::string transport) {
     _logger.info("OnIpcListening: %s", transport.c_str());
     return _machine.state();
-}
-
-State ProcessCheckerApplication::OnApplicationStarted() {
-    return State::ApplicationStarted;
-}
-
-State ProcessCheckerApplication::OnApplicationStopping() {
-    return State::ApplicationStopping;
 }
 
 State ProcessCheckerApplication::OnApplicationRunningSessionChanged(SessionChangeEvent change) {
@@ -122,14 +110,6 @@ State ProcessCheckerApplication::OnIpcConnected(std::string peer) {
         _answerDue = Clock::time_point::max();
     }
     return _machine.state();
-}
-
-State ProcessCheckerApplication::OnMediaCreating() {
-    return State::MediaCreating;
-}
-
-State ProcessCheckerApplication::OnMediaCreated() {
-    return State::MediaCreated;
 }
 
 State ProcessCheckerApplication::OnUpdateStarted() {
