@@ -1,6 +1,7 @@
 #include "common/params/MainFile.h"
 
 #include "common/Folders.h"
+#include "common/params/MemoryParams.h"
 #include "common/params/Parameters.h"
 #include "text/Text.h"
 
@@ -16,9 +17,12 @@ std::unique_ptr<JsonFileParams> openMainFile(const std::filesystem::path& path,
     return file;
 }
 
-std::unique_ptr<JsonFileParams> openMandatoryFile(const std::filesystem::path& folder) {
-    return std::make_unique<JsonFileParams>(text::toWide((folder / mandatoryFile).string()),
-                                            IParams::AccessLevel::ReadOnly);
+std::unique_ptr<IParams> openMandatoryFile(const std::filesystem::path& folder) {
+    const JsonFileParams file(text::toWide((folder / mandatoryFile).string()), IParams::AccessLevel::ReadOnly);
+    // The keys from the first start's command line stand there in lower case.
+    auto params = std::make_unique<MemoryParams>();
+    for (const auto& key : file.keys()) params->setValue(key, file.getValue(key));
+    return params;
 }
 
 void enterWorkFolder(const IParams& params) {

@@ -14,7 +14,7 @@ namespace common {
 std::unique_ptr<JsonFileParams> openMainFile(const std::filesystem::path& path,
                                              IParams::AccessLevel accessLevel);
 // What was known at the first start in a work folder, and the last to be asked at every later one.
-std::unique_ptr<JsonFileParams> openMandatoryFile(const std::filesystem::path& folder = {});
+std::unique_ptr<IParams> openMandatoryFile(const std::filesystem::path& folder = {});
 
 // Where an installation's files lie: the folder that the parameters name, or that of the program.
 void enterWorkFolder(const IParams& params);
