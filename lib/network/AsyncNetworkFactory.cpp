@@ -10,8 +10,7 @@
 namespace network {
 
 AsyncNetworkFactory::AsyncNetworkFactory(std::shared_ptr<AsyncService> service)
-    : _services{service, std::make_shared<AsyncSSLContext>(service),
-                std::make_shared<NetworkConnectivityWindows>()},
+    : _services{service, std::make_shared<AsyncSSLContext>(), std::make_shared<NetworkConnectivityWindows>()},
       _cookies(std::make_shared<HTTPCookieStore>()),
       _pool(std::make_shared<AsyncHTTPConnectionPool>(_services, _cookies)) {}
 

@@ -121,30 +121,29 @@ void AsyncTCPSocket::open(std::vector<Place> places, Opened opened) {
 
 void AsyncTCPSocket::secure(const std::string& host, Completion completion) {
     if (isOffline()) return completion(ErrorCode::NoNetwork);
-    _services.tls->get([self = shared_from_this(), stream = _stream, host,
-                        completion = std::move(completion)](AsyncSSLContext::Context* context) {
-        if (!context || self->_stream != stream || !self->_isConnected)
-            return completion(ErrorCode::TlsHandshakeFailed);
-        self->_logger.debug("Starting SSL handshake");
-        stream->startTLS(*context, host, [self, stream, completion](const Error& error, std::size_t) {
-            if (!error) {
-                self->_logger.debug("SSL handshake done");
-                self->_services.connectivity->ResetConnectivityCheck();
-                return completion(ErrorCode::NoError);
-            }
-            Error isUnknown;
-            const auto peer = stream->socket().remote_endpoint(isUnknown);
-            const auto name =
-                isUnknown ? "remote endpoint"
-                          : '<' + peer.address().to_string() + ':' + std::to_string(peer.port()) + '>';
-            self->_logger.error("SSL handshake failed when connecting to %s; reason: %s", name.c_str(),
-                                ErrorReason(error).c_str());
-            self->_services.connectivity->SetHindrance(stream->handshakeHindrance());
-            stream->cut();
-            self->_isConnected = false;
-            completion(ErrorCode::TlsHandshakeFailed);
-        });
-    });
+    auto* const context = _services.tls->get();
+    if (!context || !_isConnected) return completion(ErrorCode::TlsHandshakeFailed);
+    _logger.debug("Starting SSL handshake");
+    _stream->startTLS(*context, host,
+                      [self = shared_from_this(), stream = _stream, completion = std::move(completion)](
+                          const Error& error, std::size_t) {
+                          if (!error) {
+                              self->_logger.debug("SSL handshake done");
+                              self->_services.connectivity->ResetConnectivityCheck();
+                              return completion(ErrorCode::NoError);
+                          }
+                          Error isUnknown;
+                          const auto peer = stream->socket().remote_endpoint(isUnknown);
+                          const auto name = isUnknown ? "remote endpoint"
+                                                      : '<' + peer.address().to_string() + ':' +
+                                                            std::to_string(peer.port()) + '>';
+                          self->_logger.error("SSL handshake failed when connecting to %s; reason: %s",
+                                              name.c_str(), ErrorReason(error).c_str());
+                          self->_services.connectivity->SetHindrance(stream->handshakeHindrance());
+                          stream->cut();
+                          self->_isConnected = false;
+                          completion(ErrorCode::TlsHandshakeFailed);
+                      });
 }
 
 void AsyncTCPSocket::Close(Completion completion) {
