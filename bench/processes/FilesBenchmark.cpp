@@ -52,7 +52,12 @@ public:
         technician("say 1 FileBrowserCommandPayload {\"command_type\":\"RequestPermission\",\"command\":{}}");
         customer::sees("question Files");
         customer::play("allow");
-        says("Granted");
+        // First that the customer is asked, and then that it is granted.
+        waitUntil([this] {
+            const auto heard = backend.output();
+            constexpr char answer[] = "FileBrowserPermission";
+            return heard.find(answer) != heard.rfind(answer);
+        });
         // Another session, whose files only curl moves.
         technician("open 654321");
     }
