@@ -1,12 +1,9 @@
 #include "common/Folders.h"
 
 #include <array>
-#include <fstream>
-#include <iterator>
 
 #include "common/logging/Logger.h"
 #include "platform/system/OwnFolder.h"
-#include "shlobj.h"
 #include "text/Text.h"
 #include "windows.h"
 
@@ -33,31 +30,6 @@ fs::path getModulePath() {
 
 fs::path getModuleDirectory() {
     return getModulePath().parent_path();
-}
-
-fs::path firstFolderOf(const fs::path& folder) {
-    // Elsewhere anybody could have written it.
-    std::ifstream file;
-    if (isAmongPrograms(folder)) file.open(folder / firstFolderFile);
-    const std::string first{std::istreambuf_iterator<char>(file), {}};
-    return first.empty() ? folder : fs::path(first);
-}
-
-bool isOwnProgram(const fs::path& program) {
-    // The file goes a little before the last process that it is for.
-    static const auto own = firstFolderOf();
-    return firstFolderOf(program.parent_path()) == own;
-}
-
-bool isAmongPrograms(const fs::path& folder) {
-    // Asked at each move of a technician's mouse.
-    static const auto programs = [] {
-        wchar_t path[MAX_PATH];
-        const bool isMissing = FAILED(SHGetFolderPathW(nullptr, CSIDL_PROGRAM_FILES, nullptr, 0, path));
-        return fs::path(isMissing ? "" : text::toUtf8(path));
-    }();
-    const auto place = folder.lexically_relative(programs);
-    return !place.empty() && place != "." && *place.begin() != "..";
 }
 
 std::string getCompanyOfFolder() {

@@ -10,16 +10,6 @@ namespace common::util {
 std::filesystem::path getModulePath();
 std::filesystem::path getModuleDirectory();
 
-// Where a client has begun. One that becomes a service goes on in another folder, where nobody else can
-// change anything, see process-checker/ServicePlace.h. There this file tells of the first one.
-inline constexpr char firstFolderFile[] = "first-folder";
-std::filesystem::path firstFolderOf(const std::filesystem::path& folder = getModuleDirectory());
-// Whether a program, which may run for any client, belongs to this one.
-bool isOwnProgram(const std::filesystem::path& program);
-
-// Whether a folder lies among the computer's programs, where only administrators write.
-bool isAmongPrograms(const std::filesystem::path& folder);
-
 // An agent's installer names that folder after the company. Empty when the name is no company's number.
 std::string getCompanyOfFolder();
 

@@ -61,13 +61,7 @@ void LocalSocket::flush() {
 void LocalSocket::internalConnect() {
     if (_serverName.empty()) return;
     if (!_reconnectTimer.isActive()) _reconnectTimer.start();
-    connectToServer(_socket, _isSecondName ? unsharedName(_serverName) : _serverName);
-}
-
-// Each attempt begins with the first name, and goes on at once with the second.
-void LocalSocket::changeName() {
-    _isSecondName = !_isSecondName;
-    if (_isSecondName) post(this, category(), "internalConnect", [this] { internalConnect(); });
+    connectToServer(_socket, _serverName);
 }
 
 void LocalSocket::internalWrite(const QByteArray& message) {
@@ -94,8 +88,7 @@ void LocalSocket::onLocalSocketConnected() {
     if (const auto fault = _check(server); !fault.empty()) {
         qCWarning(category, "Refused to speak to %s at %s: %s", describeProcess(server).c_str(),
                   _serverName.c_str(), fault.c_str());
-        _socket.abort();
-        return changeName();
+        return _socket.abort();
     }
     qCInfo(category) << "Connected local socket, number of buffered messages:" << _pendingMessages.size()
                      << ", sending them now";
@@ -120,7 +113,6 @@ void LocalSocket::onLocalSocketDisconnected() {
 }
 
 void LocalSocket::onLocalSocketErrorOccured(QLocalSocket::LocalSocketError error) {
-    changeName();
     if (_errorLogTimer.isValid() && !_errorLogTimer.hasExpired(errorLogIntervalMs)) return;
     qCInfo(category) << "Local socket anomaly occured: " << error << "-" << _socket.errorString();
     qCDebug(category) << "Socket name:" << _serverName.c_str();

@@ -28,7 +28,6 @@ public:
 private:
     // On the Qt thread, like every member but the handler.
     void internalConnect();
-    void changeName();
     void internalWrite(const QByteArray& message);
     void send(const QByteArray& message);
     void onLocalSocketConnected();
@@ -40,7 +39,6 @@ private:
     const helper::PeerCheck _check;
     QLocalSocket _socket{this};
     std::string _serverName;
-    bool _isSecondName = false;
     // Frames that have not left this process yet, oldest first, and how much of the first has.
     std::deque<QByteArray> _pendingMessages;
     qint64 _bytesWritten = 0;

@@ -22,13 +22,6 @@ bool enter(const fs::path& folder) {
     return !failure;
 }
 
-fs::path baseFolderPath() {
-    wchar_t localData[MAX_PATH];
-    if (!SHGetSpecialFolderPathW(nullptr, localData, CSIDL_LOCAL_APPDATA, FALSE)) return {};
-    const auto folder = fs::path(text::toUtf8(localData)) / "Veyradesk Remote Support Applet";
-    return lengthOf(folder) < MAX_PATH ? folder : fs::path();
-}
-
 // What is gone already counts as deleted. Links are deleted, not followed, whoever puts one there meanwhile.
 bool isDeleted(const fs::path& path) {
     std::error_code failure;
@@ -46,21 +39,18 @@ void deleteOrPostpone(const fs::path& path, MoveFileFunction fallback) {
 } // namespace
 
 fs::path appletBaseFolder() {
-    const auto folder = baseFolderPath();
-    if (folder.empty()) return {};
-    const bool exists = CreateDirectoryW(text::toWide(folder.string()).c_str(), nullptr) ||
-                        GetLastError() == ERROR_ALREADY_EXISTS;
-    return exists ? folder : fs::path();
-}
-
-bool isClientsPlace(const fs::path& folder) {
-    return isAmongPrograms(folder) || folder.parent_path() == baseFolderPath();
+    wchar_t localData[MAX_PATH];
+    if (!SHGetSpecialFolderPathW(nullptr, localData, CSIDL_LOCAL_APPDATA, FALSE)) return {};
+    const auto folder = fs::path(text::toUtf8(localData)) / "Veyradesk Remote Support Applet";
+    return lengthOf(folder) < MAX_PATH ? folder : fs::path();
 }
 
 AppletFolderResult createAppletTempFolder(fs::path& baseFolder, fs::path& tempFolder) {
     tempFolder.clear();
     baseFolder = appletBaseFolder();
-    if (baseFolder.empty()) return AppletFolderResult::NoBaseFolder;
+    if (!CreateDirectoryW(text::toWide(baseFolder.string()).c_str(), nullptr) &&
+        GetLastError() != ERROR_ALREADY_EXISTS)
+        return AppletFolderResult::NoBaseFolder;
 
     // A folder that the next restart removes would take a new client of its name with it.
     const auto folder = baseFolder / ("QDM" + generateRandomString(8) + ".tmp");

@@ -15,11 +15,8 @@ enum class AppletFolderResult : int {
     NotEntered = 3,
 };
 
-// In the user's local application data, made when missing; empty when it can't be had.
+// In the user's local application data; empty when it can't be had.
 std::filesystem::path appletBaseFolder();
-
-// Whether a client's programs lie where this process's user keeps them, or among the computer's.
-bool isClientsPlace(const std::filesystem::path& folder);
 
 // Makes a new folder there and makes it the current directory. `tempFolder` is empty after a failure.
 AppletFolderResult createAppletTempFolder(std::filesystem::path& baseFolder,

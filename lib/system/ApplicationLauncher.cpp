@@ -1,7 +1,6 @@
 #include "system/ApplicationLauncher.h"
 
 #include "common/Folders.h"
-#include "common/SlowQuestions.h"
 #include "common/logging/Logger.h"
 #include "common/params/MainFile.h"
 #include "common/params/WindowsParams.h"
@@ -11,11 +10,6 @@
 #include "text/Text.h"
 
 namespace helper {
-namespace {
-
-constexpr std::chrono::milliseconds patience(500);
-
-} // namespace
 
 std::filesystem::path getApplicationPath(ApplicationType type) {
     const auto name = GetExecutableName(type);
@@ -56,14 +50,8 @@ bool sendRequestLaunchApplication(DWORD sessionId, ApplicationType type,
             common::util::getModuleDirectory(), mode == LaunchMode::Child
                                                     ? common::wts::GetServedUserName()
                                                     : common::wts::GetSessionDomainAndUserName(sessionId));
-        // Whose folder it is can have it never answer.
-        static common::SlowQuestions<bool> questions;
-        const auto makeFolder = [folder = folders.ofWindows] {
-            return !common::util::createPrivateDirectory(folder);
-        };
-        if (!questions.get(folders.ofWindows.wstring(), false, makeFolder, patience))
-            logger.warning("What the windows have to say can't be written");
-        if (common::util::createPrivateDirectory(folders.ofService) ||
+        if (common::util::createPrivateDirectory(folders.ofWindows) ||
+            common::util::createPrivateDirectory(folders.ofService) ||
             !common::WindowsParams::write(folders.ofService,
                                           isTray ? common::agentFile : common::sessionFile))
             logger.warning("What the windows have to know can't be written");

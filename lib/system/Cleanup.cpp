@@ -11,6 +11,7 @@
 #include "system/AppletFolder.h"
 #include "system/ConsoleUser.h"
 #include "system/CredentialProviderInstaller.h"
+#include "system/Installation.h"
 #include "system/ProgramStart.h"
 #include "system/RestartAfterReboot.h"
 #include "system/Services.h"
@@ -88,7 +89,8 @@ void cleanUpApplicationFiles(IParams& params, bool isAgent) {
     Logger logger("common::util::cleanUpApplicationFiles");
     if (params.getBool(param::NoDel, false)) return logger.info("NoDel is true, skipping cleanup");
     if (params.getBool(param::Service, false)) {
-        if (firstFolderOf() != getModuleDirectory() && !removeAsOwner(firstFolderOf()))
+        const auto& own = Installation::own();
+        if (own.first != own.folder && !removeAsOwner(own.first))
             logger.info("The first folder stays until its owner's next client");
         return;
     }

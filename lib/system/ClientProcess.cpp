@@ -1,19 +1,12 @@
 #include "system/ClientProcess.h"
 
-#include <algorithm>
 #include <atomic>
-#include <future>
-#include <map>
 #include <optional>
 
 #include "common/Folders.h"
 #include "common/ScopedHandle.h"
-#include "common/SlowQuestions.h"
-#include "common/params/MainFile.h"
 #include "system/SessionProcesses.h"
-#include "system/SessionQuery.h"
 #include "system/Sessions.h"
-#include "system/SignCertificate.h"
 #include "system/Users.h"
 #include "text/Text.h"
 
@@ -73,33 +66,21 @@ bool areWindows(ApplicationType kind) {
            kind == ApplicationType::CustomerAttendedAppUi;
 }
 
-bool isProgramOf(ApplicationType kind, const std::filesystem::path& program) {
-    const auto name = text::toWide(program.filename().string());
-    const auto speakers = speakersFor(kind);
-    return std::any_of(speakers.begin(), speakers.end(),
-                       [&](ApplicationType speaker) { return name == GetExecutableName(speaker); });
-}
-
 bool isGuest(const std::filesystem::path& program) {
     const auto kind = guest.load();
-    return kind != ApplicationType::None && isProgramOf(kind, program);
+    return kind != ApplicationType::None &&
+           text::toWide(program.filename().string()) == GetExecutableName(kind);
 }
 
 std::string findFault(const std::filesystem::path& program, const std::optional<Account>& peer,
                       ApplicationType kind) {
-    if (!common::util::isOwnProgram(program)) return "it lies outside of this installation";
-    if (kind != ApplicationType::None && !isProgramOf(kind, program))
-        return std::string("it is not the program of ") + toString(kind);
-
     const auto own = accountOf(GetCurrentProcess());
     const bool isPermitted = own && peer &&
                              (peer->isTrusted || *peer == *own ||
                               ((kind == ApplicationType::None || areWindows(kind)) && isServed(*peer, *own)));
-    if (!isPermitted && !isGuest(program) && !isGuest(common::util::getModulePath()))
-        return "its user has no part in this session";
-    // Last, since it reads both programs.
-    if (!common::util::hasOwnSigner(program)) return "it has another signer";
-    return {};
+    return isPermitted || isGuest(program) || isGuest(common::util::getModulePath())
+               ? std::string()
+               : "its user has no part in this session";
 }
 
 ScopedHandle openProcess(DWORD processId) {
@@ -110,7 +91,6 @@ ScopedHandle openProcess(DWORD processId) {
 
 FaultFinder lookAt(DWORD processId) {
     if (processId == GetCurrentProcessId()) return [](ApplicationType) { return std::string(); };
-    // Its account can be asked for only while it runs. So the program that was asked for before is its own.
     const auto process = openProcess(processId);
     const auto program = common::wts::GetProcessImagePath(processId);
     return [program, account = accountOf(process.get())](ApplicationType kind) {
@@ -122,82 +102,9 @@ std::string findFault(DWORD processId, ApplicationType kind) {
     return lookAt(processId)(kind);
 }
 
-namespace {
-
-using Clock = std::chrono::steady_clock;
-constexpr auto patience = std::chrono::milliseconds(100);
-
-bool isElsewhere(const std::filesystem::path& program, ApplicationType kind) {
-    return isProgramOf(kind, program) && !common::util::isOwnProgram(program);
-}
-
-bool isOurs(const std::filesystem::path& program) {
-    // Many times the size of ours. Anybody can start a program of that name that takes an hour to read.
-    constexpr std::uintmax_t mostBytes = 8 << 20;
-    std::error_code error;
-    return std::filesystem::file_size(program, error) <= mostBytes && common::util::hasOwnSigner(program);
-}
-
-bool isOfIdleAgent(const std::filesystem::path& program) {
-    const auto folder = program.parent_path();
-    std::error_code ignored;
-    return std::filesystem::exists(folder / common::agentFile, ignored) &&
-           !std::filesystem::exists(folder / common::sessionFile, ignored);
-}
-
-Paths findAnswering(const Paths& paths, const PathQuestion& question, Clock::duration limit) {
-    // Whoever asks while another thread does would have no answer.
-    static thread_local common::SlowQuestions<bool> questions;
-    // Asked all at once: however many there are that can't be opened, they hide no other.
-    std::map<std::filesystem::path, std::future<bool>> answers;
-    for (const auto& path : paths) {
-        answers.emplace(path, questions.ask(text::toWide(path.string()), false,
-                                            [path, question] { return question(path); }));
-    }
-    const auto end = Clock::now() + limit;
-    Paths found;
-    for (auto& [path, answer] : answers) {
-        if (answer.wait_until(end) == std::future_status::ready && answer.get()) found.insert(path);
-    }
-    return found;
-}
-
-} // namespace
-
-bool isNeighbour(DWORD processId, ApplicationType kind) {
-    const auto program = common::wts::GetProcessImagePath(processId);
-    return isElsewhere(program, kind) && !findAnswering({program}, isOurs, patience).empty();
-}
-
 bool isTrusted(DWORD processId) {
     const auto account = accountOf(openProcess(processId).get());
     return account && account->isTrusted;
-}
-
-Paths findAnswering(const Paths& paths, const PathQuestion& question) {
-    return findAnswering(paths, question, 10 * patience);
-}
-
-Paths findNeighbours() {
-    DWORD session = common::wts::noSession;
-    ProcessIdToSessionId(GetCurrentProcessId(), &session);
-    Paths programs;
-    for (const auto& process : common::wts::enumerateProcesses()) {
-        // Among the services others have programs, too.
-        if (process.SessionId != session &&
-            (process.SessionId != common::wts::servicesSession || !isTrusted(process.ProcessId)))
-            continue;
-        const auto program = common::wts::GetProcessImagePath(process.ProcessId);
-        const auto kinds = {ApplicationType::Attended, ApplicationType::AttendedUi,
-                            ApplicationType::ProcessChecker};
-        if (std::any_of(kinds.begin(), kinds.end(),
-                        [&](const auto kind) { return isElsewhere(program, kind); }))
-            programs.insert(program);
-    }
-    Paths folders;
-    const auto isAtWork = [](const auto& program) { return isOurs(program) && !isOfIdleAgent(program); };
-    for (const auto& program : findAnswering(programs, isAtWork)) folders.insert(program.parent_path());
-    return folders;
 }
 
 PeerCheck checkFor(ApplicationType kind) {

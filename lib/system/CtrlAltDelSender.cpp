@@ -15,9 +15,8 @@ constexpr DWORD servicesAreAllowed = 1;
 
 void CtrlAltDelSender::send() {
     // Another client would find the policy as it is only for now, and put that back.
-    constexpr int polls = 100;
     ProcessMutex turn("SolvaneCtrlAltDel", 0);
-    for (int i = 0; i < polls && turn.create() == ProcessMutex::CreateResult::AlreadyExists; ++i) Sleep(20);
+    turn.takeTurn(std::chrono::seconds(2));
     DWORD previous = 0;
     const auto status = RegistryHandler::getValue(key, name, previous);
     const bool isKnown = status == ERROR_SUCCESS || status == ERROR_FILE_NOT_FOUND;

@@ -41,6 +41,11 @@ ProcessMutex::CreateResult ProcessMutex::create() {
     return CreateResult::Failed;
 }
 
+void ProcessMutex::takeTurn(std::chrono::seconds longest) {
+    const auto end = std::chrono::steady_clock::now() + longest;
+    while (create() == CreateResult::AlreadyExists && std::chrono::steady_clock::now() < end) Sleep(20);
+}
+
 bool ProcessMutex::isHeldElsewhere() {
     const ScopedHandle mutex(OpenMutexA(MAXIMUM_ALLOWED, FALSE, _name.c_str()));
     if (mutex.isValid()) {

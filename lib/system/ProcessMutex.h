@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <string>
 
 #include "common/ScopedHandle.h"
@@ -25,6 +26,8 @@ public:
     ~ProcessMutex();
 
     CreateResult create();
+    // The same once the others have done with it, or after that time.
+    void takeTurn(std::chrono::seconds longest);
     // Whether another process holds it. Who may not hold it themselves, as a user beside the service, takes
     // one that is there for held. Creates nothing.
     bool isHeldElsewhere();

@@ -5,10 +5,10 @@
 #include <boost/assert.hpp>
 
 #include "common/AccessList.h"
-#include "common/Folders.h"
 #include "common/RegKey.h"
 #include "common/logging/Logger.h"
 #include "common/params/Parameters.h"
+#include "system/Installation.h"
 #include "system/ProgramStart.h"
 #include "system/SessionProcesses.h"
 #include "text/Text.h"
@@ -116,7 +116,7 @@ bool hasServiceOf(const std::filesystem::path& firstFolder, bool isAtWork) {
     const auto services = getServices();
     return std::any_of(services.begin(), services.end(), [&](const auto& service) {
         return (!isAtWork || service.processId != 0) &&
-               util::firstFolderOf(util::programOf(commandOf(service.name)).parent_path()) == firstFolder;
+               firstFolderOf(util::programOf(commandOf(service.name)).parent_path()) == firstFolder;
     });
 }
 

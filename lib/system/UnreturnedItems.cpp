@@ -65,11 +65,6 @@ void UnreturnedItems::erase(std::vector<Item>::iterator item) {
     if (_areKept) keep();
 }
 
-void UnreturnedItems::giveTo(const std::string& user) {
-    for (auto& item : _items) item.user = user;
-    if (!_items.empty()) keep();
-}
-
 void UnreturnedItems::keep() {
     if (_items.empty()) {
         if (_areKept) _store.removeValue(_key);

@@ -45,8 +45,6 @@ public:
     // Once for each that is new in the chat. Tells whose it was, if it was one of these.
     std::string onReturned(const std::string& name, const std::string& idInChat);
     void remove(const std::string& id);
-    // All are this user's.
-    void giveTo(const std::string& user);
     // From now on they may be lost with the process.
     void keep();
 

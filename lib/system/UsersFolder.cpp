@@ -26,14 +26,6 @@ UsersFolders usersFoldersIn(const std::filesystem::path& installation, const std
     return foldersOf(installation, name);
 }
 
-std::string userOf(const std::filesystem::path& folder) {
-    const auto name = folder.filename().string();
-    const auto begin = std::size(prefix) - 1;
-    auto user = name.size() > begin ? name.substr(begin, name.size() - begin - 1) : std::string();
-    std::replace(user.begin(), user.end(), '@', '\\');
-    return user;
-}
-
 std::vector<UsersFolders> findUsersFolders(const std::filesystem::path& installation) {
     std::vector<UsersFolders> folders;
     std::error_code missing;

@@ -9,10 +9,8 @@
 namespace common::util {
 
 // The client keeps two folders for each user of the computer, so that each file has one writer. Whatever
-// their windows write lies in "appdata", and in an agent's what they have said in other clients. Nobody
-// else's write there, and the service only looks at single files that it knows by name: who owns a folder can
-// lead it elsewhere, fill it, or hold on to what is in it. What the service knows of them lies in "service",
-// where their windows can read it.
+// their windows write lies in "appdata", where the service only looks at single files that it knows by name.
+// What the windows have to know lies in "service".
 struct UsersFolders {
     std::filesystem::path ofWindows;
     std::filesystem::path ofService;
@@ -20,8 +18,6 @@ struct UsersFolders {
 // In whichever installation, and whether or not they are there.
 UsersFolders usersFoldersIn(const std::filesystem::path& installation,
                             const std::wstring& user = wts::GetServedUserName());
-// Whose it is, by its name.
-std::string userOf(const std::filesystem::path& folder);
 // Of all whom the service there knows.
 std::vector<UsersFolders> findUsersFolders(const std::filesystem::path& installation);
 

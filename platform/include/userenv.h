@@ -7,3 +7,6 @@
 
 BOOL CreateEnvironmentBlock(void** environment, HANDLE token, BOOL inherit);
 BOOL DestroyEnvironmentBlock(void* environment);
+
+// Has the folders of all users. `size` is in characters.
+BOOL GetProfilesDirectoryW(LPWSTR path, DWORD* size);

@@ -68,6 +68,15 @@ BOOL DestroyEnvironmentBlock(void* environment) {
     return TRUE;
 }
 
+BOOL GetProfilesDirectoryW(LPWSTR path, DWORD* size) {
+    const auto folder = text::toWide((machineFolder() / "users").native());
+    const auto length = static_cast<DWORD>(folder.size() + 1);
+    const bool isEnough = length <= *size;
+    if (isEnough) std::wmemcpy(path, folder.c_str(), length);
+    *size = length;
+    return succeeded(isEnough ? ERROR_SUCCESS : ERROR_INSUFFICIENT_BUFFER);
+}
+
 HRESULT SHGetKnownFolderPath(const GUID& folder, DWORD, HANDLE token, LPWSTR* path) {
     *path = nullptr;
     return HRESULT_FROM_WIN32(database::errorCodeOf([&]() -> DWORD {

@@ -68,7 +68,8 @@ bool RemoteSession::start() {
 
 // What is the installation's, the session has to know of the agent that it runs in.
 void RemoteSession::copyParameters(common::JsonFileParams& file) const {
-    std::map<std::string, std::string> values{{param::Premium.name, "0"}, {param::SessionFromUA.name, "1"}};
+    std::map<std::string, std::string> values{
+        {param::IpcOverLocalSocket.name, "1"}, {param::Premium.name, "0"}, {param::SessionFromUA.name, "1"}};
     for (const auto& copied : std::initializer_list<param::Parameter>{
              param::ApplicationType, param::CompanyId, param::Encrypted, param::HostId, param::InstallationId,
              param::IpcOverLocalSocket, param::JingleLogLevel, param::LogLevel, param::NoDel, param::Offline,

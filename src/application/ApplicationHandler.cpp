@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "application/IApplication.h"
+#include "application/PrivateStart.h"
 #include "common/logging/FileSink.h"
 #include "common/params/CommandLineParams.h"
 #include "common/params/Parameters.h"
@@ -29,12 +30,19 @@ constexpr auto schedulerPeriod = std::chrono::milliseconds(10);
 // The logger process has a last upload to make before it ends.
 constexpr auto loggerProcessEndMs = 10'000;
 
+// Whoever is started by the client itself has nothing to wait for, and agents are installed by their setup.
+bool isClicked(const std::vector<std::string>& arguments, helper::ApplicationType type) {
+    const CommandLineParams params(arguments);
+    return type == helper::ApplicationType::Attended && !params.hasValue(param::RegisteredProcess) &&
+           !params.hasValue(param::starterpid);
+}
+
 } // namespace
 
 ApplicationHandler::ApplicationHandler(std::vector<std::string> arguments, helper::ApplicationType type)
     : _logger("ApplicationHandler"),
       _arguments(std::move(arguments)),
-      _turn(_arguments, type),
+      _turn(isClicked(_arguments, type) ? takeLauncherTurn() : nullptr),
       _startup(_arguments, type, _logger),
       _params(*_startup.params),
       _environment(std::make_shared<extension::EventLoopEnvironment>()) {

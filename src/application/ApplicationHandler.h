@@ -6,7 +6,6 @@
 #include <string>
 #include <vector>
 
-#include "application/LauncherTurn.h"
 #include "application/Registration.h"
 #include "application/StartupParameters.h"
 #include "common/events/EventBus.h"
@@ -14,6 +13,7 @@
 #include "common/logging/Logger.h"
 #include "common/tasks/ITaskScheduler.h"
 #include "qt-platform/QtCorePlatform.h"
+#include "system/ProcessMutex.h"
 
 namespace extension {
 class EventLoopEnvironment;
@@ -51,7 +51,7 @@ private:
 
     Logger _logger;
     const std::vector<std::string> _arguments;
-    const LauncherTurn _turn;
+    const std::unique_ptr<ProcessMutex> _turn;
     StartupParameters _startup;
     Params& _params;
     const std::shared_ptr<extension::EventLoopEnvironment> _environment;

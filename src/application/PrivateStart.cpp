@@ -1,14 +1,10 @@
 #include "application/PrivateStart.h"
 
-#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <filesystem>
-#include <fstream>
-#include <iterator>
 
 #include "application/AppHandlerExitCode.h"
-#include "application/LauncherTurn.h"
 #include "common/AtomicFile.h"
 #include "common/Folders.h"
 #include "common/OwnFile.h"
@@ -18,16 +14,13 @@
 #include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
 #include "platform/system/FileOwner.h"
-#include "system/AgentPrograms.h"
 #include "system/AppletFolder.h"
+#include "system/Installation.h"
 #include "system/ProcessState.h"
 #include "system/ProgramStart.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
-#include "system/SignCertificate.h"
-#include "system/SignedProgram.h"
 #include "text/Quoting.h"
-#include "text/Random.h"
 #include "text/Text.h"
 #include "winuser.h"
 
@@ -36,27 +29,12 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// It can hold the PIN, which goes to no technician, as with all files of that kind.
-constexpr auto originFile = "origin.json";
 // Whoever still copies is done by then.
 constexpr std::chrono::hours longestStart(1), longestAbsence(24);
 
 constexpr const char* programs[] = {
 #include "ProgramNames.inc"
 };
-
-// At the session's end the folder goes with all that is in it, and until then its programs may load what lies
-// beside them. So it is one that the client has made, or lies where the computer's programs are: nobody keeps
-// anything else there. And nobody else puts files there, and the client can.
-bool isOwnPlace(const fs::path& folder) {
-    return util::isClientsPlace(folder) && !platform::isSharedFolder(folder) &&
-           !util::createPrivateDirectory(folder / "appdata");
-}
-
-std::string contentOf(const fs::path& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
 
 bool write(const fs::path& path, const std::string& content) {
     return replaceFile(text::toWide(path.string()), content);
@@ -102,29 +80,35 @@ bool hasSessionOf(const fs::path& folder, const IParams& download) {
 
 // Where an earlier start for the session has gone on: who clicks twice, or has downloaded the client twice,
 // gets no second one, and one that has crashed as a whole finds again what the customer has said.
-fs::path findCopy(const IParams& download, const std::string& origin) {
+fs::path findCopy(const IParams& download) {
     std::error_code ignored;
     for (fs::directory_iterator next(util::appletBaseFolder(), ignored); next != fs::directory_iterator();
          next.increment(ignored)) {
         const auto& folder = next->path();
         // What could only be put aside may hold what others have left there.
         if (folder.extension() != ".tmp") continue;
-        const bool isSame = contentOf(folder / originFile) == origin || hasSessionOf(folder, download);
-        if (isSame && isInUse(folder)) return folder;
-        // Its start was killed, or its session ended as a service's while this user was away.
-        if (!isInUse(folder) && isOlderThan(folder, longestStart)) util::removeFolder(folder);
+        if (isInUse(folder)) {
+            if (hasSessionOf(folder, download)) return folder;
+        } else if (isOlderThan(folder, longestStart)) {
+            // Its start was killed, or its session ended as a service's while this user was away.
+            util::removeFolder(folder);
+        }
     }
     return {};
 }
 
 // Empty for a reason that `error` tells.
-fs::path makeCopy(const fs::path& here, const std::string& params, const std::string& origin,
-                  std::error_code& error) {
+fs::path makeCopy(const fs::path& here, const std::string& params, std::error_code& error) {
     fs::path base, folder;
     error = std::make_error_code(std::errc::no_space_on_device);
     if (util::createAppletTempFolder(base, folder) != util::AppletFolderResult::Created) return {};
     error = copyPrograms(here, folder);
-    if (!error && write(folder / originFile, origin) && write(folder / sessionFile, params)) return folder;
+    // Who calls because of that gets help all the same.
+    if (error && error != std::errc::permission_denied) {
+        for (const auto& program : fs::directory_iterator(folder)) fs::remove(program);
+        error = copyPrograms(here, folder, true);
+    }
+    if (!error && write(folder / sessionFile, params)) return folder;
     if (!error) error = std::make_error_code(std::errc::no_space_on_device);
     util::deleteFolderTree(folder, nullptr);
     return {};
@@ -145,20 +129,27 @@ std::optional<int> runIn(const fs::path& folder, std::vector<std::string> argume
 
 } // namespace
 
-std::error_code copyPrograms(const fs::path& here, const fs::path& folder) {
+std::unique_ptr<ProcessMutex> takeLauncherTurn() {
+    auto turn = std::make_unique<ProcessMutex>(
+        "VeyradeskLauncher in " + util::getModuleDirectory().filename().string(), 0);
+    // A prompt for an administrator's rights may stay open for ever.
+    turn->takeTurn(std::chrono::seconds(60));
+    return turn;
+}
+
+std::error_code copyPrograms(const fs::path& here, const fs::path& folder, bool asLinks) {
     std::error_code error, unknown;
-    const bool isForAll = util::isAmongPrograms(folder);
     for (const auto* const name : programs) {
         if (error || !fs::exists(fs::symlink_status(here / name, unknown))) continue;
         const platform::TrustedFile program(here / name);
-        // Whoever calls because the disk is full has room for a link. Among the computer's programs, its user
-        // could go on to change what it leads to.
-        if (program && !isForAll && program.linkTo(folder / name)) continue;
-        if (program) fs::copy_file(program.path(), folder / name, error);
         // Without a program whose name somebody else has taken, a session would go on that nobody sees.
-        const bool isSafe =
-            !isForAll || (util::openToAll(folder / name) && util::hasOwnSigner(folder / name));
-        if (!program || (!error && !isSafe)) error = std::make_error_code(std::errc::permission_denied);
+        if (!program) {
+            error = std::make_error_code(std::errc::permission_denied);
+        } else if (!asLinks) {
+            fs::copy_file(program.path(), folder / name, error);
+        } else if (!program.linkTo(folder / name)) {
+            error = std::make_error_code(std::errc::no_space_on_device);
+        }
     }
     return error;
 }
@@ -168,15 +159,8 @@ std::string readTrusted(const fs::path& path) {
     return file ? readOwnFile(file.path()) : std::string();
 }
 
-bool isAgentHere() {
-    const auto here = util::getModuleDirectory();
-    // A download can bring that file, too.
-    return here.parent_path() == util::agentsFolder() ||
-           (util::isAmongPrograms(here) && platform::TrustedFile(here / agentFile));
-}
-
 bool isAmongOthersFiles() {
-    return !isAgentHere() && platform::isSharedFolder(util::getModuleDirectory());
+    return !Installation::own().isAgent && platform::isSharedFolder(util::getModuleDirectory());
 }
 
 std::optional<int> startInPrivateFolder(std::vector<std::string> arguments) {
@@ -186,20 +170,20 @@ std::optional<int> startInPrivateFolder(std::vector<std::string> arguments) {
         params.hasValue(param::NoDel))
         return std::nullopt;
     const auto here = util::getModuleDirectory();
-    if (isOwnPlace(here)) return std::nullopt;
-    std::optional<LauncherTurn> turn(std::in_place, arguments, helper::ApplicationType::Attended);
+    if (Installation::own().isSessionsOwn && !platform::isSharedFolder(here) &&
+        !util::createPrivateDirectory(here / "appdata"))
+        return std::nullopt;
+    auto turn = takeLauncherTurn();
     // All else beside it may be somebody else's, and never answer.
     const platform::TrustedFile file(here / sessionFile);
     // Whoever reads the PIN there can enter the session in the customer's place.
     file.closeToOthers();
-    const auto session = file ? contentOf(file.path()) : "{}";
-    // Without a session's file, only the place tells whose client it is.
-    const auto origin = file ? session : here.string();
+    const auto session = file ? readOwnFile(file.path()) : "{}";
     const JsonFileParams download(text::toWide(file.path().string()), IParams::AccessLevel::ReadOnly);
-    auto folder = findCopy(download, origin);
+    auto folder = findCopy(download);
     std::error_code error;
-    if (folder.empty()) folder = makeCopy(here, session, origin, error);
-    const auto result = isOwnPlace(folder) ? runIn(folder, arguments) : std::nullopt;
+    if (folder.empty()) folder = makeCopy(here, session, error);
+    const auto result = !folder.empty() ? runIn(folder, arguments) : std::nullopt;
     if (result) return result;
     std::fprintf(
         stderr,

@@ -1,10 +1,13 @@
 #pragma once
 
 #include <filesystem>
+#include <memory>
 #include <optional>
 #include <string>
 #include <system_error>
 #include <vector>
+
+#include "system/ProcessMutex.h"
 
 namespace common {
 
@@ -19,17 +22,19 @@ namespace common {
 // The exit code of the launcher that has done its work there; nothing when this one can.
 std::optional<int> startInPrivateFolder(std::vector<std::string> arguments);
 
-// The client's own, and nothing that others have put in their place. Where the computer's programs are, they
-// are signed as this one is, and for everybody to run.
-std::error_code copyPrograms(const std::filesystem::path& from, const std::filesystem::path& to);
+// Lets the launchers in a folder work one after the other, as long as it lives. So the second one of a double
+// click finds what the first has written and started, instead of making an installation of its own.
+std::unique_ptr<ProcessMutex> takeLauncherTurn();
+
+// The client's own, and nothing that others have put in their place. Links take no room, but whoever may
+// write to the one changes the other, too.
+std::error_code copyPrograms(const std::filesystem::path& from, const std::filesystem::path& to,
+                             bool asLinks = false);
 // The same for one that is to be read. Empty, too, where a link stands in its place.
 std::string readTrusted(const std::filesystem::path& file);
 
 // Whether others can put files beside this program, which it could take for the client's. Nothing but a
 // session can begin there.
 bool isAmongOthersFiles();
-
-// Whether an agent has been installed where this program lies. Its programs are in every download.
-bool isAgentHere();
 
 } // namespace common

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <string>
 
-#include "common/Folders.h"
 #include "common/logging/Logger.h"
 #include "common/params/Parameters.h"
 #include "system/ApplicationLauncher.h"
@@ -23,7 +22,8 @@ void showWindows() {
         [](HWND window, LPARAM) -> BOOL {
             DWORD process = 0;
             if (GetWindowThreadProcessId(window, &process) &&
-                util::isOwnProgram(wts::GetProcessImagePath(process)))
+                wts::GetProcessImagePath(process).filename().wstring() ==
+                    helper::GetExecutableName(helper::ApplicationType::AttendedUi))
                 SwitchToThisWindow(window, TRUE);
             return TRUE;
         },

@@ -13,6 +13,7 @@
 #include "process-checker/ProcessCheckerMain.h"
 #include "session/ServiceApplication.h"
 #include "surroundings/Surroundings.h"
+#include "system/Installation.h"
 
 namespace {
 
@@ -37,6 +38,10 @@ std::unique_ptr<common::IApplication> makeApplication(
                                          std::move(connectionController));
 }
 
+bool isClickedInSession() {
+    return !common::Installation::own().isAgent && common::util::getCommandLineArguments().size() == 1;
+}
+
 } // namespace
 
 int SV_ServiceWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
@@ -47,20 +52,19 @@ int SV_ServiceWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
 }
 int SV_UnattendedWinMain(HINSTANCE instance, HINSTANCE previous, LPSTR commandLine, int show) {
     // Who clicks it among a session's programs wants that session.
-    if (!common::isAgentHere()) return SV_ServiceWinMain(instance, previous, commandLine, show);
+    if (isClickedInSession()) return SV_ServiceWinMain(instance, previous, commandLine, show);
     return runMainProcess(helper::ApplicationType::Unattended,
                           makeApplication<solvane::unattended::UnattendedApplication>);
 }
 int SV_UnattendedRemoverWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
     // It lies in every download, too, and removes its folder with all that is kept there.
-    if (!common::isAgentHere()) return ERROR_FILE_NOT_FOUND;
+    if (!common::Installation::own().isAgent) return ERROR_FILE_NOT_FOUND;
     return solvane::unattended::unattendedRemoverMain();
 }
 int SV_ProcessCheckerWinMain(HINSTANCE instance, HINSTANCE previous, LPSTR commandLine, int show) {
     // Whoever starts it for its own work says for what. Clicked, it would go on where it lies, and remove
     // that.
-    if (!common::isAgentHere() && common::util::getCommandLineArguments().size() == 1)
-        return SV_ServiceWinMain(instance, previous, commandLine, show);
+    if (isClickedInSession()) return SV_ServiceWinMain(instance, previous, commandLine, show);
     return solvane::processchecker::processCheckerMain(instance, previous, commandLine, show);
 }
 int SV_LoggerProcessMain(HINSTANCE instance, HINSTANCE previous, LPSTR commandLine, int show) {

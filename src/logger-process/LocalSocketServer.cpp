@@ -51,7 +51,6 @@ LocalSocketServer::~LocalSocketServer() {
 }
 
 void LocalSocketServer::listen() {
-    constexpr auto kind = helper::ApplicationType::LoggerProcess;
     const auto name = common::LoggingSetup::loggerProcessSocketName();
     qCInfo(category, "Socket name: %s", name.c_str());
     if (_server.listen(name)) {
@@ -60,15 +59,7 @@ void LocalSocketServer::listen() {
     }
     qCCritical(category) << "Failed to start socket server listening, error:" << _server.errorString();
     if (_server.serverError() != QAbstractSocket::AddressInUseError) return;
-    bool hasNeighbour = false;
-    const auto check = [&](DWORD holder) {
-        hasNeighbour = helper::isNeighbour(holder, kind);
-        return hasNeighbour ? std::string() : helper::findFault(holder, kind);
-    };
-    const auto second = unsharedName(name);
-    if (_server.listenAfterDead(name, check) ||
-        (hasNeighbour &&
-         (_server.listen(second) || _server.listenAfterDead(second, helper::checkFor(kind))))) {
+    if (_server.listenAfterDead(name, helper::checkFor(helper::ApplicationType::LoggerProcess))) {
         qCInfo(category, "Successfully removed used socket server, socket server is listening");
     } else {
         qCCritical(category) << "Failed to start socket server listening for the second time, error:"

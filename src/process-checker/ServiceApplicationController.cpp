@@ -2,7 +2,6 @@
 
 #include <iterator>
 
-#include "application/PrivateStart.h"
 #include "common/Constants.h"
 #include "common/Folders.h"
 #include "common/RegKey.h"
@@ -11,6 +10,7 @@
 #include "process-checker/ServicePlace.h"
 #include "system/AppletFolder.h"
 #include "system/Cleanup.h"
+#include "system/Installation.h"
 #include "system/ProcessState.h"
 #include "system/ProgramStart.h"
 #include "system/ServiceRegistration.h"
@@ -58,7 +58,7 @@ bool isAnotherClients(const std::wstring& service) {
     if (command.empty() || common::util::isOwnCommand(command)) return false;
     const auto program = common::util::programOf(command);
     std::error_code unknown;
-    return !common::util::isOwnProgram(program) && std::filesystem::exists(program, unknown);
+    return std::filesystem::exists(program, unknown);
 }
 
 } // namespace
@@ -81,8 +81,8 @@ ProcessCheckerMode ServiceApplicationController::run(int& exitCode) {
     _starterPid = static_cast<DWORD>(_params.getInt(param::starterpid, 0));
     // An administrator who helps does nothing else: what lies in another user's folder would run with their
     // rights, and do what its files say.
-    const bool isHelper =
-        common::util::isElevated() && !common::util::isClientsPlace(common::util::getModuleDirectory());
+    const auto& own = common::Installation::own();
+    const bool isHelper = common::util::isElevated() && !own.isProtected && !own.isSessionsOwn;
     if (isHelper || _params.getBool(param::regsvc, false)) {
         _logger.info("Register service");
         exitCode = RegisterService() ? 0 : 1;
@@ -131,8 +131,11 @@ bool ServiceApplicationController::createAndStartService() {
     // An agent's is configured anew, and not deleted: it would be gone as soon as everybody has closed it, an
     // administrator's console too.
     const bool isAgents = helper::isAgent(_type);
-    if (isAgents != common::isAgentHere()) {
-        _logger.error(isAgents ? "There is no agent here" : "There is an agent here");
+    // And a user could put another program in the place of one that runs as the system.
+    if (const auto& own = common::Installation::own();
+        isAgents != own.isAgent || (isAgents && !own.isProtected)) {
+        _logger.error(isAgents ? "There is no agent here, or everybody can change it"
+                               : "There is an agent here");
         return false;
     }
     if (isAgents) {

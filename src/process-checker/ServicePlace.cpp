@@ -1,5 +1,6 @@
 #include "process-checker/ServicePlace.h"
 
+#include <algorithm>
 #include <chrono>
 #include <fstream>
 #include <map>
@@ -12,15 +13,16 @@
 #include "common/params/JsonFileParams.h"
 #include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
-#include "session/ChatLog.h"
 #include "system/AgentPrograms.h"
 #include "system/AppletFolder.h"
 #include "system/ConsoleUser.h"
+#include "system/Installation.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
 #include "system/SessionStore.h"
 #include "system/Sessions.h"
-#include "system/UnreturnedItems.h"
+#include "system/SignCertificate.h"
+#include "system/SignedProgram.h"
 #include "system/UsersFolder.h"
 #include "text/Random.h"
 #include "text/Text.h"
@@ -45,6 +47,14 @@ bool write(const fs::path& path, const std::string& content) {
 bool isOld(const fs::path& folder) {
     std::error_code unknown;
     return fs::file_time_type::clock::now() - fs::last_write_time(folder, unknown) > std::chrono::hours(1);
+}
+
+// The system runs them from now on, and so may everybody.
+bool areOwn(const fs::path& programs) {
+    const fs::directory_iterator files(programs);
+    return std::all_of(begin(files), end(files), [](const fs::path& program) {
+        return util::openToAll(program) && util::hasOwnSigner(program);
+    });
 }
 
 // What a service needs to begin, while the client that it is for still runs. Whose that is, its own file may
@@ -95,21 +105,20 @@ KeptFiles readSession(const fs::path& first, DWORD session, const std::wstring& 
 
 fs::path placeForService() {
     const auto here = util::getModuleDirectory();
-    if (util::isAmongPrograms(here)) return here;
+    if (Installation::own().isProtected && Installation::own().isSessionsOwn) return here;
     const auto services = util::agentsFolder().parent_path() / "Veyradesk Remote Support Sessions";
     std::error_code missing;
     fs::create_directory(services, missing);
     // Of sessions whose end was cut off.
     for (const auto& folder : fs::directory_iterator(services, missing))
-        if (isOld(folder) && !serviceutils::hasServiceOf(util::firstFolderOf(folder)))
-            util::removeFolder(folder);
+        if (isOld(folder) && !serviceutils::hasServiceOf(firstFolderOf(folder))) util::removeFolder(folder);
 
     const auto folder = services / util::generateRandomString(8);
     // Closed until all is there: whoever opens a copy while it is written could go on to change it.
-    const bool isWhole =
-        !util::createPrivateDirectory(folder) && !copyPrograms(here, folder) && keepStart(folder);
+    const bool isWhole = !util::createPrivateDirectory(folder) && !copyPrograms(here, folder) &&
+                         areOwn(folder) && keepStart(folder);
     // The windows read it, too.
-    if (isWhole && std::ofstream(folder / util::firstFolderFile) << here.string() << std::flush) {
+    if (isWhole && std::ofstream(folder / firstFolderFile) << here.string() << std::flush) {
         fs::permissions(folder, fs::perms(0755), missing);
         return folder;
     }
@@ -118,7 +127,7 @@ fs::path placeForService() {
 }
 
 void takeSession(const IParams& params) {
-    const auto first = util::firstFolderOf(), here = util::getModuleDirectory();
+    const auto first = Installation::own().first, here = util::getModuleDirectory();
     std::error_code missing;
     if (first == here || fs::exists(here / answersFile(), missing)) return;
     const auto session = static_cast<DWORD>(params.getInt(param::WtsStartingSessionId, 0));
@@ -127,12 +136,6 @@ void takeSession(const IParams& params) {
         if (path.has_parent_path()) util::createPrivateDirectory(here / path.parent_path());
         write(here / path, content);
     }
-    // The files were theirs, and could speak for another user.
-    SessionStore answers(params, SessionStore::Content::Answers), chat(params, SessionStore::Content::Chat);
-    service::ChatLog::giveTo(user, answers.content(), chat.content());
-    for (const auto* const key :
-         {UnreturnedItems::linesKey, UnreturnedItems::filesKey, UnreturnedItems::downloadsKey})
-        UnreturnedItems(chat.content(), key).giveTo(user);
 }
 
 } // namespace solvane::processchecker

@@ -1,8 +1,6 @@
 #include "process-checker/StarterProcess.h"
 
-#include "common/Folders.h"
 #include "common/ScopedHandle.h"
-#include "system/SessionProcesses.h"
 
 namespace solvane::processchecker {
 
@@ -11,8 +9,6 @@ void waitForStarterProcess(DWORD processId, common::ILogger& logger) {
     if (processId == 0) return;
     const common::ScopedHandle process(OpenProcess(PROCESS_ALL_ACCESS, FALSE, processId));
     if (!process.isValid()) return;
-    // It may have gone, and another program have its number.
-    if (!common::util::isOwnProgram(common::wts::GetProcessImagePath(processId))) return;
     logger.debug("Start waiting for starter process finished");
     if (WaitForSingleObject(process.get(), longestWait) == WAIT_TIMEOUT) {
         TerminateProcess(process.get(), 0);

@@ -40,11 +40,6 @@ ChatLog::ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue
     load();
 }
 
-void ChatLog::giveTo(const std::string& user, common::ISafeStore& answers, common::ISafeStore& store) {
-    answers.setValue(customersKey, "0 " + user + '\n');
-    store.removeValue(readersKey);
-}
-
 void ChatLog::load() {
     _lead = text::toNumber<std::int64_t>(_answers.getValue(leadKey));
     std::istringstream lines(_answers.getValue(customersKey));

@@ -29,8 +29,6 @@ public:
     // Who sat there and when is kept with the customer's answers, which always find their room.
     ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue& queue,
             common::ISafeStore& answers, common::ISafeStore& store);
-    // All that has been kept there so far was for this user.
-    static void giveTo(const std::string& user, common::ISafeStore& answers, common::ISafeStore& store);
 
     // The service's, by which it tells the time of all that it brings.
     void setClock(std::int64_t now);

@@ -4,7 +4,6 @@
 #include <chrono>
 
 #include "common/Constants.h"
-#include "common/SlowQuestions.h"
 #include "common/logging/TelemetryTags.h"
 #include "common/params/Parameters.h"
 #include "system/CrashHandler.h"
@@ -15,8 +14,6 @@ namespace solvane::service {
 namespace {
 
 constexpr std::int64_t most = 1000;
-
-constexpr std::chrono::milliseconds patience(500);
 
 std::int64_t countFiles(const std::filesystem::path& folder) {
     std::int64_t number = 0;
@@ -77,12 +74,7 @@ void CrashCollector::storeCrashCount() {
 }
 
 void CrashCollector::updateCounts() {
-    // Whoever sits there can fill that of their windows, or put one in its place that never answers.
-    static common::SlowQuestions<std::int64_t> questions;
-    for (auto& record : _records) {
-        const auto count = [folder = record.reports] { return countFiles(folder); };
-        record.count = questions.get(record.reports.wstring(), 0, count, patience) - record.count;
-    }
+    for (auto& record : _records) record.count = countFiles(record.reports) - record.count;
 }
 
 void CrashCollector::sendCrashCount() {

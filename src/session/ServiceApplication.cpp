@@ -65,19 +65,6 @@ bool tellLostFiles(ChatLog& chat) {
     return true;
 }
 
-// One that becomes a service stays the same.
-std::set<std::filesystem::path> findOthers() {
-    std::set<std::filesystem::path> others;
-    for (const auto& folder : helper::findNeighbours()) others.insert(common::util::firstFolderOf(folder));
-    return others;
-}
-
-// Who starts another client is done with this one.
-bool hasAnotherCome(const std::set<std::filesystem::path>& former) {
-    const auto others = findOthers();
-    return !std::includes(former.begin(), former.end(), others.begin(), others.end());
-}
-
 } // namespace
 
 ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskScheduler& scheduler,
@@ -337,8 +324,8 @@ void ServiceApplication::onSessionControllerDone(const StopReason& reason) {
     }
     const auto end = Clock::now() + (isRead ? longestReading : Clock::duration::zero());
     _taskQueue->push(
-        [this, reason, end, others = findOthers()](bool& runAgain, std::uint32_t) {
-            runAgain = Clock::now() < end && !_rights.stands(Obstacle::Ended) && !hasAnotherCome(others);
+        [this, reason, end](bool& runAgain, std::uint32_t) {
+            runAgain = Clock::now() < end && !_rights.stands(Obstacle::Ended);
             if (!runAgain) quit(reason);
         },
         isRead ? statusCheckMs : 0);

@@ -152,6 +152,19 @@ TEST_CASE("A text reads as the number that it begins with, and one out of its li
     }
 }
 
+TEST_CASE("What only the first start's command line said is there at the next one") {
+    ServiceParams service({"client", "-SessionId", "7", "-Salt", "theirs", "-regsvc"});
+    std::filesystem::current_path(service.machine.folder());
+    service.params.setValue(param::InstallationId, "0123");
+    REQUIRE(service.params.exportToJsonFile(L"mandatory.json", {"regsvc"}));
+    const auto mandatory = common::openMandatoryFile();
+    CHECK(mandatory->getValue(param::SessionId) == "7");
+    CHECK(mandatory->getValue(param::InstallationId) == "0123");
+    CHECK_FALSE(mandatory->hasValue(param::regsvc));
+    std::ofstream("mandatory.json") << R"({"Salt":"exact","salt":"other"})";
+    CHECK(common::openMandatoryFile()->getValue(param::Salt) == "exact");
+}
+
 TEST_CASE("A file of outsiders is read, kept and written whole, but for what only the client says") {
     const TestMachine machine;
     std::filesystem::current_path(machine.folder());

@@ -85,7 +85,6 @@ TEST_CASE("Another user of the computer learns nothing of a session, and leads t
     CHECK(run(stranger, data, "").find("can't cd") != std::string::npos);
 
     CHECK(run(client, machine, connect).find("Attended_") != std::string::npos);
-    CHECK(session.client.waitForLog("VeyradeskService", "Refused a connection to Attended_", "srv"));
     CHECK(run(stranger, machine, connect) == "");
 }
 
@@ -100,7 +99,10 @@ TEST_CASE("Nothing that runs for whoever sits at a computer knows its agent's se
     REQUIRE(company.secret().size() > 10);
     REQUIRE(agent.secret().size() > 10);
     machine.play("user mallory standard");
+    const auto tray = machine.waitForProcess("VeyradeskUnattendedUi.exe");
     machine.play("switch-user mallory");
+    machine.waitForProcess("VeyradeskUnattendedUi.exe", tray);
+    REQUIRE(reach.lists({"company 1001", "Windows 10"}));
     reach.service.tell("reach 1 Anna");
 
     // The tray, the windows, and a crash handler for each.

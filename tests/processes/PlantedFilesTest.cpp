@@ -310,12 +310,11 @@ TEST_CASE("A client that is started where the customer keeps files leaves them a
     trustAuthority();
     servers.tell("open 123456");
     servers.download("/downloadApplet?pin=123456", client.folder() / "params.json");
-    // Servers that somebody else holds would make it an agent, or have it begin here.
-    std::ofstream(client.folder() / "unattended.json") << R"({"CompanyId":"1001"})";
+    // Servers that somebody else holds would have it begin here.
     std::ofstream(client.folder() / "mandatory.json") << R"({"ApplicationType":1})";
     auto files = namesIn(client.folder());
     const auto half = common::util::appletBaseFolder() / "QDM0007.tmp";
-    fs::create_directory(half);
+    fs::create_directories(half);
     std::ofstream(half / "VeyradeskUi.exe") << "left by a start that was killed";
     const auto ended = common::util::appletBaseFolder() / "QDM0008.tmp";
     fs::create_directory(ended);
@@ -327,7 +326,7 @@ TEST_CASE("A client that is started where the customer keeps files leaves them a
     using Arguments = Installation::Arguments;
     const auto [clicked, arguments] =
         GENERATE(table<std::string, Arguments>({{service, {"-regsvc"}},
-                                                {"VeyradeskCustomerAttendedApp.exe", {"-regsvc"}},
+                                                {"VeyradeskCustomerAttendedApp.exe", {}},
                                                 {"VeyradeskProcessChecker.exe", {}}}));
     REQUIRE(client.waitForExit(client.start(clicked, arguments)) == 0u);
     REQUIRE(Installation::waitFor([&] { return contains(servers.tell("customers"), "arrived"); }));

@@ -69,6 +69,14 @@ private:
     std::function<void()> _restore;
 };
 
+// Before a command that another user runs.
+std::string asStranger() {
+    const auto other = platform::putAccount(L"Mallory", false);
+    const auto session = platform::signIn(other, true).value();
+    return std::string(platform::identityVariable) + "='" + platform::toText({other.sid, session, false}) +
+           "' ";
+}
+
 int countRefusals(const Installation& client) {
     const auto log = client.log(checker, "srv");
     const std::string refusal = "Refused";
@@ -138,7 +146,8 @@ for _ in range(1000):
     if not os.path.exists("enough"): time.sleep(0.1)
 say("heard nothing more")
 os._exit(0)
-)");
+)",
+                  asStranger() + "python3");
     CHECK(thief.readLine() == "listening");
     CHECK(thief.readLine() == "listening");
     customer::play("say My password is geheim.");
@@ -148,32 +157,6 @@ os._exit(0)
     CHECK(session.copies("My password is geheim.") == std::pair(1, 1));
     std::ofstream(sockets(session.client) / "enough");
     CHECK(thief.readLine() == "heard nothing more");
-}
-
-TEST_CASE("Whoever is refused again and again pushes nothing else out of the logs") {
-    const Installation client;
-    REQUIRE(client.waitForExit(client.start(service, {"-regsvc"})) == 0u);
-    client.waitForProcess(windows);
-    REQUIRE(Installation::waitFor([&] { return !installationOf(client).empty(); }));
-    const auto script = client.machine().folder() / "flood.py";
-    std::ofstream(script) << R"(
-import os, socket, sys
-for _ in range(100):
-    if os.fork() == 0:
-        for _ in range(20):
-            refused = socket.socket(socket.AF_UNIX)
-            refused.connect(sys.argv[1])
-            # Who has gone before they are looked at has no name.
-            try: refused.recv(1)
-            except ConnectionResetError: pass
-        os._exit(0)
-    os.wait()
-)";
-    const auto path = sockets(client) / ("ProcessChecker_" + installationOf(client));
-    REQUIRE(std::system(("/usr/bin/python3 '" + script.string() + "' '" + path.string() + "'").c_str()) == 0);
-    CHECK(Installation::waitFor([&] { return countRefusals(client) >= 30; }));
-    std::this_thread::sleep_for(std::chrono::seconds(1));
-    CHECK(countRefusals(client) == 30);
 }
 
 TEST_CASE("Only the system's own programs remove the client") {

@@ -1,5 +1,7 @@
 #include "common/params/MainFile.h"
 
+#include <algorithm>
+
 #include "common/Folders.h"
 #include "common/params/MemoryParams.h"
 #include "common/params/Parameters.h"
@@ -18,10 +20,14 @@ std::unique_ptr<JsonFileParams> openMainFile(const std::filesystem::path& path,
 }
 
 std::unique_ptr<IParams> openMandatoryFile(const std::filesystem::path& folder) {
-    const JsonFileParams file(text::toWide((folder / mandatoryFile).string()), IParams::AccessLevel::ReadOnly);
-    // The keys from the first start's command line stand there in lower case.
+    const JsonFileParams file(text::toWide((folder / mandatoryFile).string()),
+                              IParams::AccessLevel::ReadOnly);
+    // The keys from the first start's command line stand there in lower case, and count where there is no
+    // other.
+    const auto keys = file.keys();
     auto params = std::make_unique<MemoryParams>();
-    for (const auto& key : file.keys()) params->setValue(key, file.getValue(key));
+    std::for_each(keys.rbegin(), keys.rend(),
+                  [&](const auto& key) { params->setValue(key, file.getValue(key)); });
     return params;
 }
 
