@@ -24,12 +24,11 @@ AppletFolderResult createAppletTempFolder(std::filesystem::path& baseFolder,
 
 using MoveFileFunction = decltype(&MoveFileExW);
 
-// What can't be deleted now is left to `fallback`, the system's own MoveFileExW, to delete at the next
-// restart; null leaves it where it is. Waits a second for what resists. Links are deleted, not followed.
+// What can't be deleted within a second is left to `fallback`, the system's MoveFileExW, for the next
+// restart. Links are not followed.
 void deleteFolderTree(const std::filesystem::path& path, MoveFileFunction fallback);
 
-// The same for a client's folder, also from a program that lies there. It first gets another name, so that
-// what is left until the next restart is in nobody's way. Whether it has gone from its place.
+// The same for a client's folder, also from a program in it. What stays until the restart has another name.
 bool removeFolder(const std::filesystem::path& path);
 
 } // namespace common::util

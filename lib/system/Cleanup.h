@@ -5,26 +5,22 @@
 
 #include "common/params/IParams.h"
 
-// The end of an installation. A service removes its own, as its last work. A client without one has no rights
-// to that, and leaves it to a command of its user's.
+// The end of an installation. A service removes its own folder. A client of its user's leaves that to a
+// command.
 namespace common::util {
 
-// Removes the folder, and tries for some time, since a program that runs can't be deleted. One line, and no
-// file that others could change.
+// Tries for some time, since a program that runs can't be deleted.
 std::wstring commandRemoving(const std::filesystem::path& folder);
 
-// For a main process that ends for good. Without a service it starts that command for its own folder, unless
-// the parameter "NoDel" is set. Where its service had begun elsewhere, that folder goes as its owner, or
-// stays until their next client begins.
+// For a main process that ends for good, unless "NoDel" is set. Where a service has begun as its user's
+// client, the first folder goes with that user's rights.
 void cleanUpApplicationFiles(IParams& params, bool isAgent);
 
-// With an administrator's rights: ends all other programs of the running program's folder, has Windows start
-// none of them again, and removes the folder. With an agent, its registry entries go too; any other client
-// may have been told of a company whose agent stays.
+// With an administrator's rights: ends all other programs of the folder and removes it, with an agent's
+// registry entries.
 void removeInstallation(IParams& params, bool isAgent);
 
-// Has Windows start nothing of the running program's folder any more, by whatever name it knows it. Else
-// whoever made a program in the place of ours would have it run, once the folder is gone.
+// Has Windows start nothing of this folder any more: a user could put another program there once it is gone.
 void removeStarts();
 
 // The service of the agent in a folder; empty when there is none. It may have any name that has the company's

@@ -9,10 +9,9 @@
 // Who may speak with this process. Whatever carries the client's links, both ends of each ask here.
 namespace helper {
 
-// Why the process at the other end has no part in the client; empty when it has. It must be run by the
-// system, by an administrator, by our own user in our session, or by the user whom the client serves. That
-// one speaks for the windows alone: where the client has more rights, the kinds that decide can't be played
-// by a user.
+// Why the process at the other end has no part in the client; empty when it has. The system, administrators
+// and our own user in our session speak for every kind of process. The user whom a service serves speaks for
+// the windows alone.
 std::string findFault(DWORD processId, ApplicationType kind = ApplicationType::None);
 
 // The same question about a process as it is now, for whoever names a kind later. A connection outlives the

@@ -23,10 +23,8 @@ public:
     CredentialProviderInstaller(IParams& params, std::unique_ptr<ILogger> logger, HANDLE mutex,
                                 std::filesystem::path folder = util::getModuleDirectory());
 
-    // Also brings back what is missing, and a newer DLL in the place of an older one. Waits up to a second
-    // for another agent. What fails is taken back.
+    // Also brings back what is missing or older. What fails is taken back.
     void install() override;
-    // Waits up to five seconds for another agent.
     void uninstall() override;
 
 private:

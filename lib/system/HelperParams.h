@@ -16,10 +16,9 @@ public:
 
     bool isService() const;
 
-    // A service belongs at the console, whoever uses it. One that was started in a remote desktop belongs to
-    // its user instead, also when they come to the console. It waits for them at the logon screen while they
-    // are signed in nowhere, such as after a restart. common::wts::noSession while there is none; ask again
-    // in a second.
+    // A service belongs at the console. One that was started in a remote desktop belongs to its user,
+    // wherever that user is, and waits at the logon screen while they are signed in nowhere.
+    // common::wts::noSession while there is none.
     DWORD findSession() const;
     // Whether it has no business at the screen of that one, domain\user as the system writes it.
     bool isSomebodyElses(const std::wstring& user) const;

@@ -24,7 +24,7 @@ bool isAmongPrograms(const fs::path& folder) {
     return isBelow(folder, util::agentsFolder().parent_path());
 }
 
-// Whose profile it is in, or who may write there otherwise, could put another program in the place of one.
+// A user can replace programs in their profile, and wherever else they may write.
 bool isReplaceable(const fs::path& folder) {
     wchar_t profiles[MAX_PATH];
     DWORD size = MAX_PATH;
@@ -48,7 +48,7 @@ const Installation& Installation::own() {
 }
 
 fs::path firstFolderOf(const fs::path& folder) {
-    // Elsewhere anybody could have written it.
+    // Elsewhere a user could have written it.
     const auto first = isAmongPrograms(folder) ? readOwnFile(folder / firstFolderFile) : std::string();
     return first.empty() ? folder : fs::path(first);
 }

@@ -8,9 +8,8 @@
 
 namespace common {
 
-// A named mutex of the machine that lets one instance of a kind of process run. Held from create() to the end
-// of the object, by the thread that calls it, which has to live as long. That it exists says nothing: whoever
-// has looked at it may keep it there.
+// A named mutex of the machine that lets one instance of a kind of process run. The thread that calls
+// create() holds it until the end of the object. That it exists says nothing: any user may keep it open.
 class ProcessMutex {
 public:
     enum class CreateResult {
@@ -28,8 +27,7 @@ public:
     CreateResult create();
     // The same once the others have done with it, or after that time.
     void takeTurn(std::chrono::seconds longest);
-    // Whether another process holds it. Who may not hold it themselves, as a user beside the service, takes
-    // one that is there for held. Creates nothing.
+    // Whether another process holds it. Creates nothing.
     bool isHeldElsewhere();
 
     const std::string& name() const { return _name; }

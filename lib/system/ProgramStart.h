@@ -48,6 +48,13 @@ bool startProgramAs(const SignIn& who, const std::filesystem::path& program, Pro
 bool openProgram(LPCWSTR verb, const std::filesystem::path& program, const std::wstring& arguments,
                  const std::wstring& folder, int show, ScopedHandle& process);
 
+// With an administrator's rights, for which the system may ask the user. After a refusal, GetLastError() is
+// ERROR_CANCELLED.
+inline bool startElevated(const std::filesystem::path& program, const std::wstring& arguments,
+                          ScopedHandle& process, const std::wstring& folder = {}) {
+    return openProgram(L"runas", program, arguments, folder, SW_SHOWNORMAL, process);
+}
+
 // In the user's browser. The caller has made sure that it is a web address.
 void openWebPage(const std::wstring& address);
 

@@ -5,7 +5,6 @@
 #include "common/Folders.h"
 #include "common/logging/Logger.h"
 #include "common/params/Parameters.h"
-#include "system/ElevatedStart.h"
 #include "system/ProcessState.h"
 #include "system/ProgramStart.h"
 #include "system/SessionProcesses.h"

@@ -4,8 +4,8 @@
 
 #include "common/Folders.h"
 #include "common/logging/Logger.h"
-#include "system/ElevatedStart.h"
 #include "system/ProcessState.h"
+#include "system/ProgramStart.h"
 
 namespace solvane::unattended {
 namespace {

@@ -29,7 +29,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// Whoever still copies is done by then.
+// A copy is complete by then.
 constexpr std::chrono::hours longestStart(1), longestAbsence(24);
 
 constexpr const char* programs[] = {
@@ -55,8 +55,7 @@ bool isOlderThan(const fs::path& folder, std::chrono::hours age) {
     return fs::file_time_type::clock::now() - fs::last_write_time(folder, unknown) > age;
 }
 
-// A folder whose session has ended is about to vanish. Where that was a service's, and its user was away,
-// their folder looks like one in use. It is not after a day.
+// Where a session has ended as a service's while its user was away, the folder looks in use for a day.
 bool isInUse(const fs::path& folder) {
     const auto isAtWork = [&] {
         return serviceutils::hasServiceOf(folder) ||
@@ -78,8 +77,8 @@ bool hasSessionOf(const fs::path& folder, const IParams& download) {
     return isSame(param::PinCode) || isSame(param::SessionId);
 }
 
-// Where an earlier start for the session has gone on: who clicks twice, or has downloaded the client twice,
-// gets no second one, and one that has crashed as a whole finds again what the customer has said.
+// Where an earlier start for the session has gone on. So a customer who clicks or downloads twice gets one
+// client, and after a crash it knows what they have said.
 fs::path findCopy(const IParams& download) {
     std::error_code ignored;
     for (fs::directory_iterator next(util::appletBaseFolder(), ignored); next != fs::directory_iterator();
@@ -103,7 +102,7 @@ fs::path makeCopy(const fs::path& here, const std::string& params, std::error_co
     error = std::make_error_code(std::errc::no_space_on_device);
     if (util::createAppletTempFolder(base, folder) != util::AppletFolderResult::Created) return {};
     error = copyPrograms(here, folder);
-    // Who calls because of that gets help all the same.
+    // A customer may call because the disk is full.
     if (error && error != std::errc::permission_denied) {
         for (const auto& program : fs::directory_iterator(folder)) fs::remove(program);
         error = copyPrograms(here, folder, true);
@@ -174,9 +173,9 @@ std::optional<int> startInPrivateFolder(std::vector<std::string> arguments) {
         !util::createPrivateDirectory(here / "appdata"))
         return std::nullopt;
     auto turn = takeLauncherTurn();
-    // All else beside it may be somebody else's, and never answer.
+    // All else beside it may be another user's.
     const platform::TrustedFile file(here / sessionFile);
-    // Whoever reads the PIN there can enter the session in the customer's place.
+    // With the PIN, another user could enter the session in the customer's place.
     file.closeToOthers();
     const auto session = file ? readOwnFile(file.path()) : "{}";
     const JsonFileParams download(text::toWide(file.path().string()), IParams::AccessLevel::ReadOnly);
@@ -190,8 +189,7 @@ std::optional<int> startInPrivateFolder(std::vector<std::string> arguments) {
         "The client can't run in %s, and has no room elsewhere. Free some room on the disk, or move it "
         "into a folder of your own.\n",
         here.c_str());
-    // Who has clicked it reads no console, and may click again once there is room. Here it shows no windows
-    // of its own: they would load what others may have put beside it.
+    // The customer reads no console. And the client's own windows would load what lies beside them here.
     turn.reset();
     const bool isFull = error && error != std::errc::permission_denied;
     const auto reason = describeSystemError(isFull ? ERROR_DISK_FULL : ERROR_ACCESS_DENIED);

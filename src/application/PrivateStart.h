@@ -11,19 +11,15 @@
 
 namespace common {
 
-// For the first start of a session's client, before anything beside the program is read. It goes on in a
-// private folder that has a copy of its own programs and of the customer's "params.json", and nothing else.
-// At the session's end that folder goes, and the download stays with all that lies beside it. Where other
-// users of the computer may create files, as in a common folder for downloads, whatever a process finds could
-// be theirs, too.
-//
-// Only a client that lies where programs are, and alone can write there, begins in its own place.
+// For the first start of a session's client. It goes on in a private folder with a copy of its programs and
+// of the customer's "params.json". That folder goes with the session, and the download stays with all that
+// lies beside it, which could be other users' files.
 //
 // The exit code of the launcher that has done its work there; nothing when this one can.
 std::optional<int> startInPrivateFolder(std::vector<std::string> arguments);
 
-// Lets the launchers in a folder work one after the other, as long as it lives. So the second one of a double
-// click finds what the first has written and started, instead of making an installation of its own.
+// Lets the launchers in a folder work one after the other: the second one of a double click finds what the
+// first has started.
 std::unique_ptr<ProcessMutex> takeLauncherTurn();
 
 // The client's own, and nothing that others have put in their place. Links take no room, but whoever may

@@ -16,7 +16,7 @@
 namespace common {
 namespace {
 
-// Who starts a client that is there already looks for its chat, and may have minimised it.
+// A customer who starts a client again looks for its chat, which may be minimised.
 void showWindows() {
     EnumWindows(
         [](HWND window, LPARAM) -> BOOL {
@@ -45,8 +45,8 @@ Registration::Registration(IParams& params, ILogger& logger) : _params(params), 
 
 AppHandlerExitCode Registration::registerApplication() {
     _logger.info("Register application.");
-    // Who has clicked twice gets no second client, nor a second prompt for an administrator's rights. A
-    // client in user mode that is to become a service starts this itself.
+    // A second click brings no second client or prompt. A client that is to become a service starts this
+    // itself.
     if (!_params.hasValue(param::starterpid) && (isRunning(InUserMode) || isRunning(AsService))) {
         _logger.info("Process is already running, no need to start a new one.");
         showWindows();
@@ -82,7 +82,7 @@ bool Registration::isServiceMode() const {
 
 AppHandlerExitCode Registration::registerService() {
     _logger.info("Register service.");
-    // Who owns the folder can have put another program there.
+    // The user may have put another program there.
     if (!helper::verifyApplicationCert(helper::ApplicationType::ProcessChecker))
         return AppHandlerExitCode::UnknownErrorOccurred;
     switch (util::runProcessCheckerToRegisterItselfAsService(_params)) {
@@ -102,7 +102,7 @@ bool Registration::isRunning(Mode mode) const {
     // Agents are installed anew over one that runs.
     if (_params.getInt(param::ApplicationType, 0) != static_cast<int>(helper::ApplicationType::Attended))
         return false;
-    // The user can't tell whether its mutex is held, or only kept there by somebody who has looked at it.
+    // A user can't tell whether the service's mutex is held, or only open.
     if (mode == AsService && !isServiceAtWork()) return false;
     const auto isHeld = [&](const std::string& name) { return ProcessMutex(name, mode).isHeldElsewhere(); };
     // A session that begins with a PIN has its name only later.

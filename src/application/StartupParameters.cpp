@@ -40,7 +40,8 @@ StartupParameters::StartupParameters(const std::vector<std::string>& arguments, 
     params->addLayer(CommandLineParams::create(arguments), CommandLine);
     _logger.info("Params: %s", params->maskedDump().c_str());
 
-    enterWorkFolder();
+    enterWorkFolder(*params);
+    workFolder = util::getCurrentDirectory();
     nameProcess();
     // Where the file is lost, the other one may be lost next.
     std::error_code isThere;
@@ -66,17 +67,6 @@ StartupParameters::StartupParameters(const std::vector<std::string>& arguments, 
     }
     nameHost();
     addRegistryLayer();
-}
-
-void StartupParameters::enterWorkFolder() {
-    workFolder = text::toWide(params->getValue(param::WorkFolder));
-    if (workFolder.empty()) workFolder = util::getModuleDirectory();
-    std::error_code error;
-    std::filesystem::current_path(workFolder, error);
-    if (error) {
-        _logger.error("The work folder can't be entered: %s, error: %s", workFolder.c_str(),
-                      error.message().c_str());
-    }
 }
 
 void StartupParameters::nameProcess() {

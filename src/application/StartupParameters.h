@@ -27,7 +27,6 @@ struct StartupParameters {
     const std::unique_ptr<Params> params;
 
 private:
-    void enterWorkFolder();
     void nameProcess();
     void chooseLanguage();
     void chooseMonitoring();

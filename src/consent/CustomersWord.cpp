@@ -1,25 +1,13 @@
 #include "consent/CustomersWord.h"
 
 #include "common/OwnFile.h"
-#include "common/SlowQuestions.h"
 #include "common/logging/Logger.h"
 
 namespace consent {
-namespace {
-
-constexpr std::chrono::milliseconds patience(500);
-
-} // namespace
 
 void CustomersWord::forgetAll() {
-    static common::SlowQuestions<bool> questions;
-    for (const auto& folders : common::util::findUsersFolders(common::util::getModuleDirectory())) {
-        const auto forget = [word = CustomersWord(folders.ofWindows)] {
-            for (const auto no : {No::Refused, No::Ended}) word.takeBack(no);
-            return true;
-        };
-        questions.get(folders.ofWindows.wstring(), false, forget, patience);
-    }
+    for (const auto& folders : common::util::findUsersFolders(common::util::getModuleDirectory()))
+        for (const auto no : {No::Refused, No::Ended}) CustomersWord(folders.ofWindows).takeBack(no);
 }
 
 std::filesystem::path CustomersWord::fileOf(No no) const {
@@ -39,13 +27,8 @@ void CustomersWord::takeBack(No no) const {
 }
 
 bool CustomersWord::stands(No no) const {
-    // One for each thread: the same question at the same time would have no answer.
-    static thread_local common::SlowQuestions<bool> questions;
-    const auto look = [file = fileOf(no)] {
-        std::error_code unknown;
-        return exists(file, unknown);
-    };
-    return questions.get(fileOf(no).wstring(), false, look, patience);
+    std::error_code unknown;
+    return exists(fileOf(no), unknown);
 }
 
 } // namespace consent

@@ -43,7 +43,7 @@ bool write(const fs::path& path, const std::string& content) {
     return replaceFile(text::toWide(path.string()), content);
 }
 
-// Whoever still registers a service there is done by then.
+// A service that is still being registered there is ready by then.
 bool isOld(const fs::path& folder) {
     std::error_code unknown;
     return fs::file_time_type::clock::now() - fs::last_write_time(folder, unknown) > std::chrono::hours(1);
@@ -57,8 +57,7 @@ bool areOwn(const fs::path& programs) {
     });
 }
 
-// What a service needs to begin, while the client that it is for still runs. Whose that is, its own file may
-// say as its user likes.
+// What a service needs to begin, while its user's client still runs. Whose it is, the user's file can't say.
 bool keepStart(const fs::path& folder) {
     DWORD session = wts::noSession;
     ProcessIdToSessionId(GetCurrentProcessId(), &session);
@@ -75,12 +74,12 @@ bool keepStart(const fs::path& folder) {
 
 using KeptFiles = std::map<fs::path, std::string>;
 
-// By where they lie in the folder, as the user whose it is: they could lead the system elsewhere.
+// By their places in the folder. It is read with its user's rights, since links there could lead elsewhere.
 KeptFiles readSession(const fs::path& first, DWORD session, const std::wstring& name) {
     constexpr std::size_t mostFiles = 100;
     const util::AsConsoleUser user(session);
     if (user.isMissing()) return {};
-    // A last click in the windows counts. And who has crashed meanwhile may have come again.
+    // The customer's last click counts.
     for (const auto kind : {helper::ApplicationType::AttendedUi, helper::ApplicationType::Attended}) {
         const auto program = first / text::toUtf8(helper::GetExecutableName(kind));
         for (int i = 0; i < 30 && !wts::FindProcessesByPath(program).empty(); ++i) Sleep(100);
@@ -114,7 +113,7 @@ fs::path placeForService() {
         if (isOld(folder) && !serviceutils::hasServiceOf(firstFolderOf(folder))) util::removeFolder(folder);
 
     const auto folder = services / util::generateRandomString(8);
-    // Closed until all is there: whoever opens a copy while it is written could go on to change it.
+    // Closed until all is there: a user who opens a copy early could go on to change it.
     const bool isWhole = !util::createPrivateDirectory(folder) && !copyPrograms(here, folder) &&
                          areOwn(folder) && keepStart(folder);
     // The windows read it, too.

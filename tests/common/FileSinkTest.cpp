@@ -1,12 +1,10 @@
 #include "common/logging/FileSink.h"
 
-#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <catch2/catch.hpp>
 #include <chrono>
-#include <csignal>
 #include <fstream>
 #include <functional>
 #include <utility>
@@ -49,29 +47,19 @@ TEST_CASE("a log file gets whole lines that end with CR LF, also after somebody 
     CHECK(contentsOf(path) == second.toLine(23) + "\r\n");
 }
 
-TEST_CASE("nobody waits for a log file that somebody holds on to, and what was logged meanwhile follows") {
+TEST_CASE("what can't be written for a while follows") {
     const TestMachine folder;
-    const auto path = folder.folder() / "Ui.log";
-    std::ofstream(path) << "held\r\n";
+    const auto path = folder.folder() / "appdata/Ui.log";
     common::FileSink sink(path);
-    // Whoever opens it now waits until the lease is given back.
-    signal(SIGIO, SIG_IGN);
-    const int lease = open(path.c_str(), O_RDONLY);
-    REQUIRE(fcntl(lease, F_SETLEASE, F_RDLCK) == 0);
-    const auto start = std::chrono::steady_clock::now();
-    for (const auto* const text : {"one", "two", "three", "four", "five"}) {
+    for (const auto* const text : {"one", "two"}) {
         sink.write(recordOf(text), 23);
         sink.flush();
     }
-    CHECK(std::chrono::steady_clock::now() - start < std::chrono::seconds(4));
-    CHECK(contentsOf(path) == "held\r\n");
-
-    close(lease);
-    CHECK(Installation::waitFor([&] {
-        sink.flush();
-        const auto lines = contentsOf(path);
-        return lines.find("one") != lines.npos && lines.find("five") != lines.npos;
-    }));
+    fs::create_directory(path.parent_path());
+    sink.flush();
+    const auto lines = contentsOf(path);
+    CHECK(lines.find("one") < lines.find("two"));
+    CHECK(lines.find("two") != lines.npos);
 }
 
 TEST_CASE("only a log file above 1 MiB makes way, to the first free name") {

@@ -14,9 +14,9 @@
 #include "support/InstalledAgent.h"
 #include "system/AgentPrograms.h"
 #include "system/ApplicationLauncher.h"
-#include "system/ElevatedStart.h"
 #include "system/ProcessMutex.h"
 #include "system/ProcessState.h"
+#include "system/ProgramStart.h"
 #include "system/Services.h"
 #include "system/Sessions.h"
 

@@ -19,7 +19,7 @@
 #include "support/TrayHand.h"
 #include "support/UserProxy.h"
 #include "synchapi.h"
-#include "system/ElevatedStart.h"
+#include "system/ProgramStart.h"
 #include "system/Services.h"
 #include "text/Text.h"
 

@@ -38,7 +38,7 @@
 #include "support/UserProxy.h"
 #include "system/AgentPrograms.h"
 #include "system/CredentialStorage.h"
-#include "system/ElevatedStart.h"
+#include "system/ProgramStart.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
 #include "system/SignCertificate.h"

@@ -7,7 +7,7 @@
 
 #include "common/ScopedHandle.h"
 #include "support/ServerProcess.h"
-#include "system/ElevatedStart.h"
+#include "system/ProgramStart.h"
 #include "text/Text.h"
 #include "windows.h"
 

@@ -2,9 +2,7 @@
 
 #include <algorithm>
 #include <array>
-#include <chrono>
 #include <cstdio>
-#include <functional>
 #include <iterator>
 #include <map>
 #include <memory>
@@ -21,7 +19,6 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr std::size_t maximumPending = 64 * 1024;
-constexpr std::chrono::milliseconds patience(2000);
 
 fs::path freeNameBeside(const fs::path& path) {
     for (unsigned number = 1;; ++number) {
@@ -71,15 +68,7 @@ void makeWay(const fs::path& path, std::uint32_t longest) {
 } // namespace
 
 FileSink::FileSink(fs::path path) : ILoggerSink("FileSink"), _path(std::move(path)) {
-    tellDisk([path = _path] { makeWay(path, rotationSize); });
-}
-
-bool FileSink::tellDisk(std::function<void()> order) {
-    auto answer = _disk.ask({}, false, [order = std::move(order)] {
-        order();
-        return true;
-    });
-    return answer.wait_for(patience) != std::future_status::ready || answer.get();
+    makeWay(_path, rotationSize);
 }
 
 void FileSink::write(const LogRecord& record, int facilityWidth) {
@@ -106,14 +95,9 @@ void FileSink::append(std::string_view text) {
 
 void FileSink::flush() {
     if (_pending.empty()) return;
-    const auto text = std::make_shared<std::string>(std::move(_pending));
-    _pending.clear();
-    const auto isTold = tellDisk([path = _path, text] {
-        makeWay(path, longestRun);
-        // When the file can't be opened, these lines are lost.
-        appendToOwnFile(path, *text);
-    });
-    if (!isTold && text->size() < longestRun) _pending = std::move(*text);
+    makeWay(_path, longestRun);
+    // While another program holds the file, the lines wait.
+    if (appendToOwnFile(_path, _pending) || _pending.size() >= longestRun) _pending.clear();
 }
 
 fs::path addFileSink(const std::string& program, const std::wstring& suffix) {

@@ -6,30 +6,13 @@
 namespace param {
 namespace {
 
-const Parameter* const own[] = {&AgentScreenShareStarted,
-                                &ApplicationType,
-                                &CredentialProviderInstalled,
-                                &Encrypted,
-                                &HasAsked,
-                                &HostId,
-                                &ParentProcessId,
-                                &PasswordGuesses,
-                                &Rebooted,
-                                &RegisteredProcess,
-                                &Salt,
-                                &Service,
-                                &ServiceName,
-                                &SessionEnded,
-                                &SessionFromUA,
-                                &SessionSalt,
-                                &StartedBy,
-                                &WorkFolder,
-                                &WtsRdpMode,
-                                &WtsStartingSessionId,
-                                &WtsStartingUsername,
-                                &delsvc,
-                                &msiinstanceguid,
-                                &starterpid};
+// clang-format off
+const Parameter* const own[] = {
+    &AgentScreenShareStarted, &ApplicationType, &CredentialProviderInstalled, &Encrypted, &HasAsked,
+    &HostId, &ParentProcessId, &PasswordGuesses, &Rebooted, &RegisteredProcess, &Salt, &Service,
+    &ServiceName, &SessionEnded, &SessionFromUA, &SessionSalt, &StartedBy, &WorkFolder, &WtsRdpMode,
+    &WtsStartingSessionId, &WtsStartingUsername, &delsvc, &msiinstanceguid, &starterpid};
+// clang-format on
 
 } // namespace
 
