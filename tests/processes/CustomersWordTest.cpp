@@ -294,6 +294,17 @@ TEST_CASE("An agent that hangs starts anew, and keeps the word of whoever sits t
     CHECK(client.running(InstalledAgent::program) == std::vector{agent});
 }
 
+TEST_CASE("A technician who picks up at an agent's computer can work there within a second") {
+    const ReachedAgent reached;
+    reached.start();
+    reached.servers.tell("reach 1 Anna");
+    REQUIRE(reached.shows("customers", "picked up by Anna"));
+    const auto pickedUp = now();
+    CHECK(reached.shows("statuses 1", "RemoteControlRunning"));
+    const auto delay = now() - pickedUp;
+    CHECK(delay < 1000);
+}
+
 TEST_CASE("An agent's next session begins without the last one's no") {
     const ReachedAgent reached;
     reached.start();

@@ -103,7 +103,8 @@ bool ProcessManager::addApplication(const Applications& applications) {
     BOOST_ASSERT_MSG(_isStarted, "Timer is not running");
     _logger.info("Add applications to session: %d", static_cast<int>(_sessionId));
     const bool areAdded = createActors(applications);
-    planTick();
+    // At once: a technician who has picked the session up waits for the windows.
+    _queue->push([this] { onTick(); });
     return areAdded;
 }
 
