@@ -160,8 +160,8 @@ bool ApplicationBundle::startUiComponent() {
 
     if (launch(_ui, _activeSessionId, {})) return true;
     if (_ui.processId != noProcess) return false;
-    // A logon screen has no windows yet. Those in the session of somebody who has left the screen to others
-    // would stay there, and whoever signs in would have none.
+    // A logon screen has no windows yet. In the session of a user who has left the screen, they would stay
+    // there, and the next user would have none.
     if (_params.isService() && _activeSessionId != noSession) {
         onLaunchFailed(_ui);
         return false;

@@ -93,7 +93,7 @@ private:
     void handleCustomControlMessage(CustomControlMessage message);
     void decideRemoval();
 
-    // Every ten seconds of a main process's life. False when it is no longer that one.
+    // Every ten seconds of a main process's life. False once another one has taken its place.
     bool watch(DWORD mainProcess, int polls);
     // A main process that has not answered by then hangs.
     void expectAnswer(std::chrono::seconds limit);

@@ -118,7 +118,7 @@ State ProcessCheckerApplication::OnUpdateStarted() {
 }
 
 State ProcessCheckerApplication::OnUpdateFailed() {
-    // A technician who is here by now would lose the picture for some seconds. It is tried again later.
+    // A restart now would take the picture from a technician who helps. It is tried again later.
     std::error_code unknown;
     if (std::filesystem::exists(common::sessionFile, unknown)) return OnUpdateStarted();
     _updateSince.reset();

@@ -52,7 +52,8 @@ bool isRecoverySystem() {
     return RegOpenKeyExW(HKEY_LOCAL_MACHINE, recoverySystemKey, 0, KEY_READ, key.receive()) == ERROR_SUCCESS;
 }
 
-// As long as the client is there that it leads to, that one needs it, after a crash or a restart too.
+// Another session of the computer needs its service after a crash or a restart, as long as its client is
+// there.
 bool isAnotherClients(const std::wstring& service) {
     const auto command = common::serviceutils::commandOf(service);
     if (command.empty() || common::util::isOwnCommand(command)) return false;

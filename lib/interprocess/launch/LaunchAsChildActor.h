@@ -24,7 +24,7 @@ private:
     void terminate() override;
     bool isRunning() const override;
 
-    // Kept open, so that nobody else is ended who has its number by then.
+    // Kept open: another program could have its number by the time it is ended.
     common::ScopedHandle _process;
 };
 

@@ -107,7 +107,7 @@ void LaunchInSessionActorWin::handleSessionChangeEvent(Change change) {
 }
 
 // Whatever is secret stays in the parameter files, where only their owner can read it. So does the session's
-// number: who knows it can enter the session in the customer's place.
+// number: it is enough to enter the session in the customer's place.
 std::vector<std::wstring> LaunchInSessionActorWin::buildArguments() const {
     const auto type = applicationType();
     std::map<std::string, std::string> options{{"ProcessAddress", kind()}};

@@ -13,9 +13,9 @@
 
 namespace interprocess {
 
-// Starts the program on the desktop of whoever uses a Windows session, as soon as there is one. Since the
-// session's user may have left something behind, it first ends every process of its kind, and must not be
-// used beside a process checker that keeps the same program running.
+// Starts the program on the desktop of a Windows session, as soon as its user has one. It first ends every
+// process of this kind, which a former session may have left, so a process checker must not keep the same
+// program running.
 class LaunchInSessionActorWin final : public AbstractLaunchActor {
 public:
     // With the rights of the session's user, or of the system.
