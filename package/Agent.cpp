@@ -253,7 +253,12 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
     common::Logger("Installation")
         .info("Installing the agent of company %s in %s", company.c_str(), folder.c_str());
     // One that is being removed takes leave of the servers.
-    waitUntil([&] { return !fs::exists(common::util::removalMark(folder)); }, std::chrono::seconds(30));
+    waitUntil(
+        [&] {
+            return !fs::exists(common::util::removalMark(folder)) ||
+                   !common::serviceutils::hasServiceOf(folder, true);
+        },
+        std::chrono::seconds(30));
     const auto service = serviceIn(folder);
     try {
         if (!service.empty()) replacePrograms(folder, settings);

@@ -309,6 +309,8 @@ TEST_CASE("A first installation that is killed does not hold up the next one") {
     REQUIRE(Installation::waitFor([&] { return std::filesystem::exists(reach.folder("1001") / last); }));
     killProgram(package);
     CHECK_FALSE(installation.get());
+    // Or a removal was, at its end.
+    if (last == library) std::ofstream(common::util::removalMark(reach.folder("1001"))).close();
     const auto beginning = std::chrono::steady_clock::now();
     CHECK(reach.installs("1001"));
     CHECK(std::chrono::steady_clock::now() - beginning < std::chrono::seconds(20));
