@@ -243,9 +243,9 @@ TEST_CASE("Who uninstalls an agent in the tray is rid of it, and of nothing else
     const MachineScreen screen("1280x800 --tray");
     reader.start();
     const TrayHand tray(InstalledAgent::tray);
-    // Servers that have been taken over would have it stay, and out of sight.
+    // Settings that would put it out of sight.
     computer.servers.tell(
-        R"(give "InstallationId":"ab/cd","IpcOverLocalSocket":"0","NoDel":"1",)"
+        R"(give "InstallationId":"ab/cd","IpcOverLocalSocket":"0",)"
         R"("ApplicationType":"12","ServiceName":"theirs","WorkFolder":"/","UpdatePeriodInMs":1)");
     computer.install("7001");
     const auto& client = computer.client;
