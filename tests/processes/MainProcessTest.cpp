@@ -106,6 +106,18 @@ TEST_CASE("an agent that does not know its company takes it from its folder, bef
     CHECK(client.play("services").find("VDKRemoteSupport_1234567  running") != std::string::npos);
 }
 
+TEST_CASE("an agent is one wherever an administrator has put it, and no service in a user's own folder") {
+    const auto [place, isService] =
+        GENERATE(table<std::string, bool>({{"../Tools/agent", true}, {"../users/anna/agent", false}}));
+    const Installation client(place);
+    std::filesystem::remove(client.folder() / "params.json");
+    std::ofstream(client.folder() / "unattended.json")
+        << R"({"CompanyId":"77","MonitoringToken":"token","WebsiteUrl":"https://127.0.0.1:9"})";
+    REQUIRE(client.waitForExit(client.start(agent, {"-regsvc"})) == 0u);
+    CHECK(client.waitForProcess(agent) > 0);
+    CHECK((client.play("services").find("VDKRemoteSupport_77") != std::string::npos) == isService);
+}
+
 TEST_CASE("a launcher says how the registration went") {
     constexpr unsigned success = 0, consentDeclined = 1, alreadyRunning = 4, unknownError = 6;
     const Installation client;
