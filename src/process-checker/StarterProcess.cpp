@@ -1,6 +1,8 @@
 #include "process-checker/StarterProcess.h"
 
 #include "common/ScopedHandle.h"
+#include "system/SessionProcesses.h"
+#include "system/SignCertificate.h"
 
 namespace solvane::processchecker {
 
@@ -9,6 +11,8 @@ void waitForStarterProcess(DWORD processId, common::ILogger& logger) {
     if (processId == 0) return;
     const common::ScopedHandle process(OpenProcess(PROCESS_ALL_ACCESS, FALSE, processId));
     if (!process.isValid()) return;
+    // The launcher may have gone, and a program of the user's have its number.
+    if (!common::util::hasOwnSigner(common::wts::GetProcessImagePath(processId))) return;
     logger.debug("Start waiting for starter process finished");
     if (WaitForSingleObject(process.get(), longestWait) == WAIT_TIMEOUT) {
         TerminateProcess(process.get(), 0);
