@@ -115,9 +115,8 @@ void ChatLog::setCustomer(const std::string& user) {
     _reader = user;
     // Who has left is still the one who is written to.
     if (user.empty() || (!_customers.empty() && _customers.back().user == user)) return;
-    // The servers count whole seconds, which makes the lead up to one too small. What was written before this
-    // moment was for the former user.
-    const auto now = (common::util::getCurrentTimeMillis() + _lead.value_or(0)) / 1000 * 1000 + 2000;
+    // The service counts whole seconds. What was written in this one was for the one before.
+    const auto now = (common::util::getCurrentTimeMillis() + _lead.value_or(0)) / 1000 * 1000 + 1000;
     _customers.push_back({_customers.empty() ? 0 : now, user});
     std::ostringstream lines;
     for (const auto& [start, name] : _customers) lines << start << ' ' << name << '\n';
