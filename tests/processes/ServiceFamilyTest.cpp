@@ -318,7 +318,8 @@ TEST_CASE(
         CHECK_FALSE(isAtConsole(mainProcess));
     };
     // Nobody's screen, as after a restart.
-    CHECK(sessionOf(client.waitForProcess(mainProcess)) == WTSGetActiveConsoleSessionId());
+    CHECK(Customer::waitFor(
+        [&] { return sessionOf(client.waitForProcess(mainProcess)) == WTSGetActiveConsoleSessionId(); }, 5s));
     client.play("sign-in");
     staysAway();
     client.play("connect Bertha");

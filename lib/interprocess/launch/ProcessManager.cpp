@@ -90,7 +90,8 @@ bool ProcessManager::start(const Applications& applications) {
 }
 
 void ProcessManager::planTick() {
-    const bool isLaunching = _running.size() < _actors.size();
+    // At first, too: the user may have left while this process started.
+    const bool isLaunching = _tick == 0 || _running.size() < _actors.size();
     if (!_isStarted || (!isLaunching && !_helperParams.isService())) return;
     _queue->push(
         [this, tick = ++_tick] {
