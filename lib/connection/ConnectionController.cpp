@@ -22,7 +22,7 @@ using Event = IConnectionController::Event;
 constexpr std::int32_t longestBackoffSeconds = 60;
 constexpr std::uint32_t secondaryFailureLimit = 5;
 
-// What the log tells of an event besides the state machine's own lines.
+// A line of the log for an event, beside the state machine's own lines.
 struct Announcement {
     State state;
     Event event;
@@ -133,7 +133,7 @@ ConnectionController::ConnectionController(std::unique_ptr<ITaskQueue> taskQueue
     _logger->setSubName(toString(_machine.state()));
 }
 
-// What was asked for before still happens, a scheduled start excepted.
+// Calls made before the destruction are still carried out, but no scheduled start.
 ConnectionController::~ConnectionController() {
     _isClosing = true;
     setDelegate(nullptr);
@@ -203,7 +203,8 @@ void ConnectionController::requestStart(std::int32_t seconds) {
     _logger->info("requestStart after %d seconds", seconds);
     _taskQueue->push(
         [this, request = ++_lastStartRequest] {
-            // Each failed attempt asks for the next one: of two that wait, both would go on for ever.
+            // Each failed attempt schedules the next one. Without this check, two scheduled starts would both
+            // go on for ever.
             if (!_isClosing && request == _lastStartRequest)
                 start(_secondaryUrl.empty() ? _url : _secondaryUrl);
         },
@@ -211,8 +212,8 @@ void ConnectionController::requestStart(std::int32_t seconds) {
     ++_backoffExponent;
 }
 
-// From 5 seconds, doubling, to a minute; with up to as much again at random, so that the clients of a service
-// that comes back don't all return at once.
+// Begins with 5 seconds and doubles up to a minute. A random part is added, so that the clients don't all
+// return at once when the servers come back.
 std::int32_t ConnectionController::nextBackoffSeconds() {
     const auto grown = _backoffExponent == 0 ? 0 : std::int64_t{1} << std::min(_backoffExponent, 30u);
     const auto base = static_cast<std::int32_t>(std::min<std::int64_t>(grown + 5, longestBackoffSeconds));
@@ -278,7 +279,7 @@ State ConnectionController::onRestart() {
     return State::Restarting;
 }
 
-// The link is being closed already; its end is still to be reported.
+// The connection is closing already, and will report its end.
 State ConnectionController::onRestartingStop() {
     _connection->setDisconnectReason(DisconnectReason::NoReconnect);
     return State::Stopping;
@@ -311,7 +312,7 @@ State ConnectionController::sendDevice(std::string text, Completion completion) 
     return State::Connected;
 }
 
-// Nothing is kept for a later connection; the owner sends again if it wants to.
+// Messages are not kept for a later connection. The owner can send them again.
 State ConnectionController::refuse(Bytes, Completion completion) {
     answer(completion, false);
     return _machine.state();
@@ -355,7 +356,7 @@ void ConnectionController::onMessage(const Bytes& message) {
     post(Event::MessageReceive, message);
 }
 
-// The socket's own end, which follows, carries the same reason and is then dropped.
+// The end of the socket follows with the same reason, and is then ignored.
 void ConnectionController::onProxyAuthenticationRequired(const std::string& proxy) {
     _connection->setDisconnectReason(DisconnectReason::ProxyAuthenticationNeeded);
     if (hasDelegate()) delegate()->onProxyAuthenticationRequired(proxy);

@@ -10,8 +10,8 @@
 
 namespace common {
 
-// Reconnects with a growing, jittered back-off and changes to a fallback address after repeated failures. The
-// state machine runs only in tasks of the controller's own queue.
+// Reconnects after growing, partly random pauses, and changes to a fallback address after repeated failures.
+// The state machine runs only in tasks of the controller's own queue.
 class ConnectionController
     : public IConnectionController,
       private IConnectionDelegate,
@@ -57,7 +57,7 @@ private:
     void onWillDoEvent(Machine*, const State& state, const Event& event) override;
     void onDropEvent(Machine*, const State& state, const Event& event) override;
 
-    // What the state machine does; each returns the next state.
+    // The actions of the state machine. Each returns the next state.
     State onDisconnectedStart(std::string url);
     State onDisconnectedStop();
     State onConnectingConnected(std::string proxyHost, std::uint16_t proxyPort, std::wstring proxyUser,
@@ -84,7 +84,7 @@ private:
     const std::unique_ptr<ITaskQueue> _taskQueue;
     Machine _machine;
 
-    // Of the current or the last attempt.
+    // The address of the current or the last attempt.
     std::string _url;
     std::string _secondaryUrl;
     std::string _fallbackUrl;

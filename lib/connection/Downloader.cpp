@@ -17,7 +17,8 @@ namespace {
 constexpr std::uint32_t mostTries = 5;
 constexpr std::int64_t retryDelayMs = 2000;
 
-// The name in `attachment; filename="a.zip"; size=7`, without any folder that the server puts before it.
+// The file's name in `attachment; filename="a.zip"; size=7`, without the folder that a server may put before
+// it.
 std::string fileNameIn(const std::string& disposition) {
     static constexpr std::string_view label = "filename=";
     auto lower = disposition;
@@ -33,7 +34,7 @@ std::string fileNameIn(const std::string& disposition) {
         name.resize(std::min(name.find(';'), name.size()));
         name.resize(name.find_last_not_of(' ') + 1);
     }
-    // The disk would read it only up to there, and nobody who looks at its end.
+    // The disk would cut the name at a control character, and the ending that was checked would be gone.
     name.erase(std::find_if(name.begin(), name.end(), [](unsigned char c) { return std::iscntrl(c); }),
                name.end());
     name.erase(0, name.find_last_of("/\\:") + 1);
@@ -75,7 +76,7 @@ bool Downloader::removeFailedDownload() {
 
 void Downloader::get(const std::string& url, Got got) {
     _logger->info("GET from: %s", maskUrl(url).c_str());
-    // Nobody waits for the former one any more, which may take minutes, and as much memory as an answer may.
+    // Only the latest document is wanted. A former query could take minutes and much memory.
     if (const auto former = _queries.find(_document); former != _queries.end()) former->second->abort();
     _document = _nextQuery;
     auto& query = makeQuery(url, [got](IHttpQuery& answer) { got(200, answer.responseText()); });
@@ -84,7 +85,7 @@ void Downloader::get(const std::string& url, Got got) {
 }
 
 void Downloader::start(const Request& request) {
-    // Its own name comes with the answer.
+    // The server tells the file's name only with its answer.
     const auto received = request.folder / ("download-" + util::generateRandomString(16));
     auto& query = makeQuery(request.url, [this, request, received](IHttpQuery& answer) {
         save(request, received, answer.responseHeader("Content-Disposition"));
@@ -117,7 +118,7 @@ void Downloader::save(const Request& request, const std::filesystem::path& recei
 void Downloader::onError(const Request& request, IHttpQuery::Error error) {
     const auto url = maskUrl(request.url);
     _logger->error("Download failed from: %s with Error Code: %s", url.c_str(), toString(error));
-    // It's the folder or the disk, which won't be better in two seconds.
+    // The folder or the disk is at fault. Another try after two seconds would fail too.
     if (error == IHttpQuery::Error::OperationCanceledError) return request.downloaded(false, {});
 
     if (request.tries < mostTries) {

@@ -39,7 +39,7 @@ private:
     void start(const Request& request);
     void save(const Request& request, const std::filesystem::path& received, const std::string& disposition);
     void onError(const Request& request, IHttpQuery::Error error);
-    // Makes a query that is kept until it has finished.
+    // Makes a query and keeps it until it has finished.
     IHttpQuery& makeQuery(const std::string& url, std::function<void(IHttpQuery& query)> succeeded);
 
     const std::unique_ptr<ITaskQueue> _queue;
@@ -49,7 +49,7 @@ private:
     std::filesystem::path _failedFolder;
     std::map<std::uint32_t, QtOwned<IHttpQuery>> _queries;
     std::uint32_t _nextQuery = 1;
-    // The latest that was asked for, or 0.
+    // The query of the latest document, or 0.
     std::uint32_t _document = 0;
 };
 

@@ -12,10 +12,10 @@ namespace common {
 
 using Bytes = std::vector<std::uint8_t>;
 
-// Hears from a connection, as tasks of the main thread.
+// Gets the events of a connection, as tasks of the main thread.
 class IConnectionDelegate {
 public:
-    // What a connection reports with its next end, and with every later one until another reason is set.
+    // Why a connection has ended. A reason that was set is reported with every end until another one is set.
     enum class DisconnectReason : std::int32_t {
         NoReconnect,
         ReconnectAfterBackoff,
@@ -25,7 +25,7 @@ public:
 
     virtual ~IConnectionDelegate() = default;
 
-    // An empty host and port 0 when no proxy lies between.
+    // Without a proxy, the host is empty and the port is 0.
     virtual void onConnected(const std::string& proxyHost, std::uint16_t proxyPort,
                              const std::wstring& proxyUser, const std::wstring& proxyPassword) = 0;
     virtual void onDisconnected(DisconnectReason reason) = 0;
@@ -36,12 +36,12 @@ public:
     virtual void onProxyAuthenticationRequired(const std::string& proxy) = 0;
 };
 
-// The transport below the connection controller: whole messages to and from one address. Every disconnect,
-// and every attempt that fails, is followed by exactly one onDisconnected.
+// Carries whole messages to and from one address, below the connection controller. Every disconnect and every
+// failed attempt is followed by exactly one onDisconnected.
 class IConnection : public Delegate<IConnectionDelegate> {
 public:
     using DisconnectReason = IConnectionDelegate::DisconnectReason;
-    // Told whether the transport took the whole message. May be empty.
+    // Gets true when the whole message was taken. May be empty.
     using Completion = std::function<void(bool)>;
 
     virtual bool initialize() = 0;
@@ -54,13 +54,13 @@ public:
 
     virtual void connect(const std::string& url) = 0;
     virtual void disconnect() = 0;
-    // Whether somebody answered it with a no.
+    // Whether a server or a proxy refused the last attempt.
     virtual bool wasRefused() const { return false; }
     virtual void setDisconnectReason(DisconnectReason reason) = 0;
 
     virtual void sendMessage(const Bytes& message, Completion completion) = 0;
-    // Whether the last long message is still on its way. What can be left out should wait: on a slow line it
-    // would keep back all that comes after it.
+    // Whether the last long message is still on its way. Optional messages should wait then: on a slow line
+    // they delay all the others.
     virtual bool isBehind() const { return false; }
     virtual void sendQuickViewUpdate(const Bytes& message, const std::string& text,
                                      Completion completion) = 0;

@@ -12,10 +12,10 @@ namespace common {
 namespace {
 
 constexpr std::size_t longMessage = 1024;
-// One that does not answer at all is sent to now and then all the same.
+// After this time, optional messages are sent even when the server has not answered the ping.
 constexpr auto longestAnswer = std::chrono::seconds(15);
 
-// Errors that another attempt will hardly cure. The others are the ordinary life of a network.
+// Errors that another attempt will hardly cure. All others are normal in a network.
 bool isFatal(IWebSocket::Error error) {
     switch (error) {
         case IWebSocket::Error::UnknownSocketError:
@@ -105,7 +105,7 @@ void WebSocketConnection::sendMessage(const Bytes& message, Completion completio
     _completions.push_back(std::move(completion));
     _socket->sendBinaryMessage(message);
     if (message.size() < longMessage) return;
-    // The answer comes when all before it has been received, whatever buffers lie between.
+    // The server answers the ping after it has received everything sent before.
     _asked = std::chrono::steady_clock::now();
     _socket->ping({});
 }
@@ -135,7 +135,7 @@ void WebSocketConnection::onSent(bool complete) {
     if (completion) completion(complete);
 }
 
-// Only a line in the log: the disconnection that follows is what counts.
+// The disconnection that follows does the rest.
 void WebSocketConnection::onError(IWebSocket::Error error) {
     if (isFatal(error)) _logger->error("Fatal connection error occured: %s", toString(error));
 }

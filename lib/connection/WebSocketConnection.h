@@ -16,8 +16,7 @@ class IQtNetworkPlugin;
 
 namespace common {
 
-// A connection whose messages travel as binary WebSocket messages. Text that arrives is handed on as its
-// bytes.
+// A connection whose messages travel as binary WebSocket messages. A text message is passed on as its bytes.
 class WebSocketConnection : public IConnection {
 public:
     WebSocketConnection(IQtNetworkPlugin& platform, std::unique_ptr<ILogger> logger);
@@ -27,7 +26,7 @@ public:
     bool isInitialized() const override { return true; }
     std::map<std::string, std::string> getConnectionHeaders() const override;
     void setHeader(const std::string& name, const std::string& value) override;
-    // Headers stay on the opening request for good.
+    // The headers belong to the opening request and stay.
     void clearHeaders() override {}
     void setProxyCredentials(const std::string& proxy, const std::wstring& user,
                              const std::wstring& password) override;
@@ -50,9 +49,9 @@ private:
     const std::unique_ptr<ILogger> _logger;
     const std::shared_ptr<const network::INetworkConnectivity> _way;
     DisconnectReason _disconnectReason = DisconnectReason::ReconnectAfterBackoff;
-    // Of the sends under way, oldest first: the socket answers them in their order.
+    // The completions of the messages under way, oldest first. The socket answers in this order.
     std::deque<Completion> _completions;
-    // When the other side was asked to answer, after a long message. Empty once it has.
+    // When the last ping was sent, after a long message. Empty when the server has answered.
     std::optional<std::chrono::steady_clock::time_point> _asked;
     const QtOwned<IWebSocket> _socket;
 };

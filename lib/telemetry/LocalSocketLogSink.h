@@ -8,11 +8,10 @@
 
 namespace common {
 
-// Hands telemetry events to the logger process: the records that carry a metric, whatever the process logs
-// otherwise.
+// Sends the telemetry events of this process to the logger process. These are the log records with a metric.
 class LocalSocketLogSink final : public ILoggerSink {
 public:
-    // The session id stands in events for as long as the logger has none.
+    // Events carry this session id until the logger has one.
     LocalSocketLogSink(std::shared_ptr<LocalSocketMessageEngine> engine, std::string defaultSessionId);
 
     void write(const LogRecord& record, int facilityWidth) override;

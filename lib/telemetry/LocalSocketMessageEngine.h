@@ -7,7 +7,7 @@
 
 namespace common {
 
-// Hears what the logger process has to say, such as a failed upload. Called on the Qt thread.
+// Gets the messages of the logger process, such as a failed upload. Called on the Qt thread.
 class ILocalSocketMessageHandler {
 public:
     virtual ~ILocalSocketMessageHandler() = default;
@@ -15,14 +15,14 @@ public:
     virtual void onLocalSocketMessage(const std::string& text) = 0;
 };
 
-// The connection to the logger process. Must be gone before the Qt platform stops.
+// The connection to the logger process. Destroy it before the Qt platform stops.
 class LocalSocketMessageEngine final {
 public:
     LocalSocketMessageEngine(QtOwned<ILocalSocket> socket, const std::string& serverName);
     ~LocalSocketMessageEngine();
 
     void send(const std::string& text);
-    // Null for none. The previous handler is not called any more once this has returned.
+    // Null removes the handler. The former handler is not called after this has returned.
     void setMessageHandler(ILocalSocketMessageHandler* handler);
     void flush();
 

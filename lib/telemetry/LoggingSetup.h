@@ -11,18 +11,19 @@
 
 namespace common {
 
-// A process's logging, from its start to its end: starts the logger and joins it to the logger process.
-// Release it before the Qt platform stops.
+// Sets up the logging of a process and connects it to the logger process. Destroy it before the Qt platform
+// stops.
 class LoggingSetup {
 public:
-    // At the level of the parameter "LogLevel" (Info when there is none), which then shows the one in force.
+    // Takes the level from the parameter "LogLevel", or Info without one, and writes the chosen level back
+    // there.
     LoggingSetup(const std::string& applicationName, IParams& params);
 
     void addLoggerProcessSink(IQtSocketPlugin& platform);
-    // Null before there is a sink.
+    // Null before addLoggerProcessSink.
     LocalSocketMessageEngine* messageEngine() const { return _engine.get(); }
 
-    // One logger process serves an installation. It listens under this name, the others connect to it.
+    // The socket name of the installation's logger process. All its processes connect to this name.
     static std::string loggerProcessSocketName(
         const std::filesystem::path& installationFolder = util::getModuleDirectory());
 

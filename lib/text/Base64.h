@@ -13,7 +13,7 @@
 namespace conversion {
 
 std::string Base64Encode(const void* bytes, std::size_t length);
-// A lone character after the last group of four throws, too.
+// Throws the same for a single character after the last group of four.
 core::NonInitializingBuffer<unsigned char> Base64Decode(std::string_view text);
 
 } // namespace conversion
@@ -21,10 +21,10 @@ core::NonInitializingBuffer<unsigned char> Base64Decode(std::string_view text);
 namespace common::util {
 
 std::string base64Encode(const void* bytes, std::size_t length);
-// Of its UTF-16, little-endian.
+// Encodes the text as UTF-16, little-endian.
 std::string base64Encode(const std::wstring& text);
 std::vector<std::uint8_t> base64DecodeToBytes(std::string_view text);
-// The bytes are UTF-16, little-endian; an odd last one is dropped.
+// Reads the decoded bytes as UTF-16, little-endian. An odd last byte is dropped.
 std::wstring base64DecodeToWString(std::string_view text);
 
 // Two lower-case digits for each byte.

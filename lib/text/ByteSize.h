@@ -5,7 +5,7 @@
 
 namespace common::util {
 
-// For people: 1000 B, 1.5 KB, 1.001 MB.
+// The size as people read it: "1000 B", "1.5 KB", "1.001 MB".
 std::string formatByteSize(std::uint64_t bytes);
 
 } // namespace common::util

@@ -5,7 +5,7 @@
 
 namespace common {
 
-// ASCII only, whatever the locale.
+// Changes ASCII letters only, in every locale.
 constexpr char toLowerAscii(char character) {
     return character >= 'A' && character <= 'Z' ? static_cast<char>(character - 'A' + 'a') : character;
 }

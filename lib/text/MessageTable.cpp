@@ -30,7 +30,7 @@ public:
         const auto utf8 = _rest.substr(0, end);
         _rest.remove_prefix(end + 1);
         auto wide = text::toWide(utf8);
-        // What is malformed is missing from the wide text.
+        // A malformed text loses characters when it is made wide.
         if (text::toUtf8(wide) != utf8) fail();
         return wide;
     }

@@ -18,7 +18,7 @@ struct MessageTable {
     std::vector<Language> languages;
 };
 
-// Nothing when the packed table is damaged.
+// Returns nothing when the packed table is damaged.
 std::optional<MessageTable> unpackMessageTable(std::string_view packed);
 
 } // namespace common

@@ -24,7 +24,7 @@ public:
         return *this;
     }
 
-    // What lies between the old end and the new one is undefined.
+    // The bytes between the old end and the new end are undefined.
     void resize(std::size_t size) {
         // At least doubled, so that a buffer filled piece by piece is not copied for each piece.
         if (size > _capacity) reserve(_size + std::max(size, _size));
@@ -48,7 +48,7 @@ private:
         void operator()(T* memory) const { std::free(memory); }
     };
 
-    // The system moves a large block without copying it, so that it is never there twice.
+    // realloc can move a large block without copying it, so the memory is never needed twice.
     void reserve(std::size_t capacity) {
         const auto grown = static_cast<T*>(std::realloc(_storage.get(), capacity));
         if (!grown) throw std::bad_alloc();

@@ -6,8 +6,8 @@
 
 namespace text {
 
-// The number that the whole text is, in the same form in every language. Nothing for a blank, a plus sign or
-// anything else beside it, and for a number that the type can't hold.
+// Reads a text that is a number and nothing else, in the same form in every language. Returns nothing for a
+// blank or a plus sign, and for a number that the type can't hold.
 template <typename Number>
 std::optional<Number> toNumber(std::string_view text) {
     Number number{};

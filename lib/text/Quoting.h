@@ -6,10 +6,9 @@
 
 namespace text {
 
-// An argument in quotes, so that the program whose command line it stands in gets exactly this text, whatever
-// it holds.
+// Quotes an argument for a command line, so that the started program gets exactly this text.
 std::wstring quoted(std::wstring_view argument);
-// A whole command line, the program first, with quotes only where they are needed.
+// Makes a whole command line, the program first. Adds quotes only where they are needed.
 std::wstring commandLine(const std::vector<std::wstring>& arguments);
 
 } // namespace text

@@ -4,16 +4,15 @@
 #include <cstdint>
 #include <string>
 
-// Random values from the system's cryptographic source. They throw when that source fails; there is no
-// fallback.
+// Random values from the cryptographic source of the system. They throw when that source fails.
 
 namespace common::util {
 
 // Letters of both cases and digits, all equally likely.
 std::string generateRandomString(std::size_t count);
-// Version 4, in lower case.
+// A UUID of version 4, in lower case.
 std::string generateUuid();
-// Both ends included.
+// Both ends are possible results.
 std::int32_t randomInt(std::int32_t minimum, std::int32_t maximum);
 
 } // namespace common::util

@@ -36,7 +36,7 @@ bool opensInBrowser(std::string_view url) {
     return startsWith("https://") || startsWith("http://");
 }
 
-// Since the path may hold all that an ending may, the ending's first two characters decide.
+// Only the first two characters of the ending are checked: the path after it may hold all the others.
 bool isWebAddress(std::string_view url) {
     for (const std::string_view scheme : {"http://", "https://"}) {
         if (url.substr(0, scheme.size()) == scheme) {

@@ -13,8 +13,8 @@
 namespace persistence {
 namespace {
 
-// Ends the parsing when the nesting gets too deep. The reader calls these functions in place of the
-// document's own.
+// Ends the parsing when the nesting gets too deep. The JSON reader calls these functions in place of those of
+// rapidjson::Document.
 class BoundedDocument : public rapidjson::Document {
 public:
     explicit BoundedDocument(int mostLevels) : _mostLevels(mostLevels) {}
@@ -26,14 +26,14 @@ public:
     bool EndObject(rapidjson::SizeType count) { return --_depth, rapidjson::Document::EndObject(count); }
     bool EndArray(rapidjson::SizeType count) { return --_depth, rapidjson::Document::EndArray(count); }
 
-    // The reader's own numbers can differ in the last digit, and its exact ones are wrong for 0e60. These
-    // stay the same when the document is written again.
+    // The numbers that the JSON reader makes itself can differ in the last digit, and its exact mode is wrong
+    // for 0e60. These numbers stay the same when the document is written again.
     bool RawNumber(const char* text, rapidjson::SizeType length, bool) {
         const std::string_view number(text, length);
         if (const auto integer = text::toNumber<std::int64_t>(number)) return Int64(*integer);
         if (const auto large = text::toNumber<std::uint64_t>(number)) return Uint64(*large);
         if (const auto real = text::toNumber<double>(number)) return std::isfinite(*real) && Double(*real);
-        // Too great, or so small that it is nothing.
+        // The number is too great for a double, or so small that it counts as 0.
         const auto wide = text::toNumber<long double>(number);
         return wide && std::abs(*wide) < 1 && Double(0);
     }

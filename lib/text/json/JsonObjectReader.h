@@ -13,11 +13,11 @@ namespace persistence {
 //
 //     JsonObjectReader(object).readString("url", url).readBool("history", history).ok()
 //
-// What is absent keeps its value. So does what has another type or is out of range, and ok() is then false
-// for good, while reading goes on.
+// A member that is absent leaves its variable unchanged. So does a member with a wrong type or a number out
+// of range, and ok() then returns false. Reading goes on after that.
 class JsonObjectReader {
 public:
-    // A value that is no object has no members.
+    // A value that is no object is read like an empty object.
     explicit JsonObjectReader(const JsonValue& source) : _source(source) {}
 
     bool ok() const { return _ok; }
@@ -36,7 +36,7 @@ public:
     JsonObjectReader& readBytes(const char* name, std::vector<std::uint8_t>& value) {
         return read(name, value);
     }
-    // Null stands for no value.
+    // JSON null is read as an empty optional.
     template <typename Text>
     JsonObjectReader& readOptionalSensitive(
         const char* name, boost::optional<interprocess::ipcmessages::Sensitive<Text>>& value) {
@@ -51,7 +51,7 @@ public:
         return *this;
     }
 
-    // Any value that has a JSON form, records included.
+    // Reads any type that has a JSON form, also a record.
     template <typename T>
     JsonObjectReader& read(const char* name, T& value) {
         const auto* member = find(name);
@@ -69,7 +69,7 @@ public:
     }
 
 private:
-    // Null when there is no such member.
+    // Returns null when there is no such member.
     const JsonValue* find(const char* name) const;
 
     const JsonValue& _source;

@@ -13,8 +13,8 @@ namespace persistence {
 //
 //     JsonObjectWriter(object, allocator).writeString("url", url).writeBool("history", history).ok()
 //
-// After a value that could not be written the object is incomplete, ok() says so, and nothing more is added.
-// Names are constants that outlive the document.
+// When a value can't be written, ok() returns false and nothing more is added: the object is then incomplete.
+// Names must be constants that outlive the document.
 class JsonObjectWriter {
 public:
     JsonObjectWriter(JsonValue& target, JsonAllocator& allocator);
@@ -41,7 +41,7 @@ public:
     }
     JsonObjectWriter& writeStringMap(const char* name, const StringMap& value) { return write(name, value); }
     JsonObjectWriter& writeBytes(const char* name, const Bytes& value) { return write(name, value); }
-    // Nothing at all when there is no value.
+    // An empty optional writes no member.
     template <typename Text>
     JsonObjectWriter& writeOptionalSensitive(
         const char* name, const boost::optional<interprocess::ipcmessages::Sensitive<Text>>& value) {
@@ -49,7 +49,7 @@ public:
         return text ? write(name, *text) : *this;
     }
 
-    // Any value that has a JSON form, records included.
+    // Writes any type that has a JSON form, also a record.
     template <typename T>
     JsonObjectWriter& write(const char* name, const T& value) {
         if (!_ok) return *this;

@@ -13,13 +13,13 @@
 //
 //     JSON_RECORD(OpenUrlRequest, browser, url)
 //
-// The members are written in this order, under their own names. A record without members needs none, and one
-// whose names differ has the same two functions written by hand. Read into a fresh record: a failure may
-// leave it half read.
+// The members are written in this order, under their own names. A record without members needs no such line.
+// For a record with other names in JSON, write the two functions by hand. Always read into a new record:
+// after a failure it may be half read.
 #define JSON_RECORD(Record, ...)             \
     JSON_WRITTEN_RECORD(Record, __VA_ARGS__) \
     JSON_READ_RECORD(Record, __VA_ARGS__)
-// For a record that nobody here reads.
+// For a record that the client only writes.
 #define JSON_WRITTEN_RECORD(Record, ...)                                                   \
     bool toJsonValue(const Record& record, persistence::JsonValue& target,                 \
                      persistence::JsonAllocator& allocator) {                              \
@@ -27,7 +27,7 @@
         BOOST_PP_SEQ_FOR_EACH(JSON_RECORD_WRITE, _, BOOST_PP_VARIADIC_TO_SEQ(__VA_ARGS__)) \
         return members.ok();                                                               \
     }
-// For a record that nobody here writes.
+// For a record that the client only reads.
 #define JSON_READ_RECORD(Record, ...)                                                     \
     bool fromJsonValue(const persistence::JsonValue& value, Record& record) {             \
         persistence::JsonObjectReader members(value);                                     \
@@ -39,7 +39,8 @@
 
 namespace persistence {
 
-// A text that is an object with one member, `root`, which holds one of several records. Empty on failure.
+// Reads a JSON object with one member, `root`, that holds one of several records. Returns an empty choice on
+// failure.
 template <typename Choice>
 std::string serializeUnder(const char* root, const Choice& choice) {
     rapidjson::Document document(rapidjson::kObjectType);
@@ -47,8 +48,8 @@ std::string serializeUnder(const char* root, const Choice& choice) {
                                                                                         : std::string();
 }
 
-// False when the text is no JSON, or `root` no readable record; the destination then keeps its value. So it
-// does when there is no such member, which is no failure.
+// Returns false when the text is no JSON or `root` is no readable record. The destination then keeps its
+// value. It also keeps it when there is no member `root`, which is no failure.
 template <typename Choice>
 bool deserializeUnder(const char* root, const std::string& json, Choice& destination) {
     rapidjson::Document document;

@@ -22,7 +22,7 @@ bool fromJsonValue(const JsonValue& value, std::string& destination);
 bool fromJsonValue(const JsonValue& value, std::wstring& destination);
 
 bool toJsonObject(const std::map<std::string, std::string>& map, JsonValue& target, JsonAllocator& allocator);
-// The first entry that is not text fails the map; the entries before it stay.
+// Fails at the first entry that is not text. The entries before it stay in the map.
 bool fromJsonObject(const JsonValue& object, std::map<std::string, std::string>& destination);
 
 inline bool toJsonValue(const std::map<std::string, std::string>& map, JsonValue& target,
@@ -113,7 +113,7 @@ bool fromJsonValue(const JsonValue& value, std::vector<T>& destination) {
     return true;
 }
 
-// Null stands for no value.
+// JSON null stands for an empty optional.
 template <typename T>
 bool fromJsonValue(const JsonValue& value, std::optional<T>& destination) {
     if (value.IsNull()) {

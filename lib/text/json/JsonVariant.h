@@ -7,7 +7,7 @@
 
 #include "text/json/JsonValue.h"
 
-// A choice of records: the members of the record that it holds, then "$" with that record's type name.
+// The JSON form of a variant of records: the members of the record, then "$" with the name of its type.
 namespace persistence {
 
 // The name of a type without its namespace.
@@ -37,15 +37,15 @@ bool toJsonValue(const std::variant<Records...>& choice, JsonValue& target, Json
         choice);
 }
 
-// Members that are absent have their defaults. Without a known "$", or with a member that cannot be read, the
-// destination keeps what it holds.
+// An absent member gets its default. The destination keeps its value when "$" is unknown or a member can't be
+// read.
 template <typename... Records>
 bool fromJsonValue(const JsonValue& value, std::variant<Records...>& destination) {
     if (!value.IsObject()) return false;
     const auto tag = value.FindMember("$");
     if (tag == value.MemberEnd() || !tag->value.IsString()) return false;
     const std::string_view name = tag->value.GetString();
-    // Some writers keep the members apart.
+    // Some programs write the members into an object of their own, "$v".
     const auto apart = value.FindMember("$v");
     const JsonValue& members = apart == value.MemberEnd() ? value : apart->value;
 

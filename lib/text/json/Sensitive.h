@@ -2,8 +2,7 @@
 
 namespace interprocess::ipcmessages {
 
-// Text that must not appear in a log. Its JSON form, {"sensitive":"..."}, is what the logger's masking looks
-// for.
+// Text that must not appear in a log. The logger masks its JSON form, {"sensitive":"..."}.
 template <typename Text>
 struct Sensitive {
     Text value;
