@@ -255,7 +255,7 @@ State ConnectionController::onConnectingConnected(std::string proxyHost, std::ui
 }
 
 State ConnectionController::onLinkLost(DisconnectReason reason) {
-    // The owner has been told already, and acts.
+    // The owner already knows that the proxy wants a password, and acts on it.
     if (reason == DisconnectReason::ProxyAuthenticationNeeded) return State::Disconnected;
 
     const bool afterBackoff = reason == DisconnectReason::ReconnectAfterBackoff;

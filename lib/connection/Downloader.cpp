@@ -34,7 +34,7 @@ std::string fileNameIn(const std::string& disposition) {
         name.resize(std::min(name.find(';'), name.size()));
         name.resize(name.find_last_not_of(' ') + 1);
     }
-    // The disk would cut the name at a control character, and the ending that was checked would be gone.
+    // The file system cuts a name at a zero byte: the file would get another ending than the checked one.
     name.erase(std::find_if(name.begin(), name.end(), [](unsigned char c) { return std::iscntrl(c); }),
                name.end());
     name.erase(0, name.find_last_of("/\\:") + 1);

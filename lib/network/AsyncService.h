@@ -11,17 +11,17 @@
 namespace network {
 namespace detail {
 
-// Every socket, timer and look-up of the network client lives on this event loop. Handlers that never ran are
-// destroyed with it, uncalled; then the callback tells its owner.
+// The event loop of all sockets, timers and look-ups of the network client. At its end it destroys the
+// handlers that never ran, then calls the callback.
 class AsyncExecutor {
 public:
     explicit AsyncExecutor(std::function<void()> destroyed);
     ~AsyncExecutor();
 
     boost::asio::io_context& ioContext() { return *_ioContext; }
-    // Destroys the handlers that have not run, as the end of the loop does. Nothing runs here any more.
+    // Destroys the handlers that have not run, as the end of the loop does. No handler runs after that.
     void abandon();
-    // Lets the loop run out of work, and ends it.
+    // Ends the loop when it has no work left.
     void stop();
 
 private:
@@ -36,8 +36,8 @@ private:
 
 } // namespace detail
 
-// The event loop of the asynchronous network client. It has no thread of its own: the main thread sleeps in
-// it (see common::AsioMainLoop), so every completion runs there, between the tasks.
+// The event loop of the network client. It has no thread of its own: the main thread sleeps in it (see
+// common::AsioMainLoop), so every completion runs on the main thread, between its tasks.
 class AsyncService {
 public:
     explicit AsyncService(std::string name, std::function<void()> destroyed = {});
@@ -45,11 +45,11 @@ public:
     AsyncService(const AsyncService&) = delete;
     AsyncService& operator=(const AsyncService&) = delete;
 
-    // A function that takes two seconds or more is told in the log: nothing else runs meanwhile.
+    // Logs a function that takes two seconds or more: it blocks everything else on the loop.
     void PostAt(std::function<void()> function, std::chrono::steady_clock::time_point when);
     void PostDelayed(std::function<void()> function, std::int64_t delayMs);
 
-    // The end of everything that is under way. For the owner of the loop, when nobody runs it any more.
+    // Drops everything under way. Only for the owner of the loop, after the loop has ended.
     void Abandon() { _executor->abandon(); }
 
     boost::asio::io_context& IoContext() { return _executor->ioContext(); }

@@ -33,7 +33,7 @@ EventLoopEnvironment::EventLoopEnvironment()
       _factory(std::make_shared<network::AsyncNetworkFactory>(_service)),
       _store(std::make_shared<NonPersistentStore>()) {}
 
-// What is still under way holds on to the service, and the service to it.
+// Operations under way hold the service, and the service holds them. Abandon frees both.
 EventLoopEnvironment::~EventLoopEnvironment() {
     _service->Abandon();
 }

@@ -14,7 +14,7 @@ class INetworkFactory;
 
 namespace extension {
 
-// Small values that live and die with the process, in separate key spaces.
+// Small values in separate key spaces, kept until the process ends.
 class ISettingsStore {
 public:
     enum class Scope : int { First, Second };
@@ -37,7 +37,7 @@ private:
     std::map<std::string, std::string> _values[2];
 };
 
-// What the components on the asynchronous network client need from their process.
+// What the network client needs from its process.
 class IEnvironment {
 public:
     virtual ~IEnvironment() = default;

@@ -6,7 +6,8 @@ namespace network {
 
 Hindrance toHindrance(unsigned httpStatus) {
     switch (httpStatus) {
-        // Some proxies leave out that a WebSocket is asked for.
+        // Some proxies remove the WebSocket headers from the request. The servers then answer with 400 or
+        // 426.
         case 400:
         case 426:
         case 401:

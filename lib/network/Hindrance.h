@@ -2,26 +2,27 @@
 
 namespace network {
 
-// What keeps the client from the service's servers, as far as its last attempt tells. The customer reads a
-// text for each, with what may help.
+// What keeps the client from the servers, judged by its last attempt. The customer reads a text for each
+// value, with what may help.
 enum class Hindrance {
     None,
     Network,
     Proxy,
     ProxyPassword,
-    // The network lets nobody through who has not signed in on a page of its own.
+    // The network wants its users to sign in on a web page first.
     SignInPage,
-    // A proxy has an order not to let us through.
+    // A proxy has a rule that blocks the client.
     Blocked,
     Clock,
-    // Somebody else answers in the service's place.
+    // Another computer answers in place of the servers, with a certificate of its own.
     Certificate,
     Servers,
-    // The servers know no session for it. Trying again would not help, and some day it is somebody else's.
+    // The servers know no session with the support key. Another attempt would not help: later the key may
+    // belong to the session of another customer.
     SupportKey,
 };
 
-// What it means that somebody answers with such an HTTP status, and not with what the service would say.
+// Explains an HTTP status that the servers would not send for the client's request.
 Hindrance toHindrance(unsigned httpStatus);
 
 const char* toString(Hindrance hindrance);

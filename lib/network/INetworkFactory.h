@@ -10,14 +10,14 @@ class INetworkConnectivity;
 class ITCPSocket;
 class IWebSocket;
 
-// The way into the network client. Everything that it makes lives on the main thread, and shares the proxy,
-// the cookies and the trusted authorities.
+// Makes the connections of the network client. All of them live on the main thread, and share the proxy, the
+// cookies and the trusted authorities.
 class INetworkFactory {
 public:
     virtual ~INetworkFactory() = default;
 
     virtual std::shared_ptr<ITCPSocket> CreateTCPSocket() = 0;
-    // Connections are shared behind the scenes and kept for the next request.
+    // The connections come from a pool and are kept for the next request.
     virtual std::shared_ptr<IHTTPConnection> GetHTTPConnection() = 0;
     virtual std::shared_ptr<IWebSocket> CreateWebSocket() = 0;
     virtual std::shared_ptr<INetworkConnectivity> GetNetworkConnectivity() = 0;

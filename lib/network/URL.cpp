@@ -14,7 +14,7 @@ namespace x3 = boost::spirit::x3;
 using x3::char_, x3::lit, x3::raw;
 
 const auto scheme = raw[(lit("http") | "ftp" | "ws") >> -lit('s')];
-// Some networks have names with an underscore. What stands before that is another host.
+// Some networks have names with an underscore. The text before the underscore would be another host.
 const auto host = raw[+char_("a-zA-Z0-9.-")] >> !lit('_');
 const auto port = ':' >> x3::uint32;
 const auto path = raw[*char_("%a-zA-Z0-9._~!$&'()*+,;=:@/-")];
@@ -22,7 +22,7 @@ const auto fragment = raw[*char_("%a-zA-Z0-9!$&'()*+,;=._~:@/?-")];
 const auto escaped = '%' >> x3::uint_parser<unsigned char, 16, 2, 2>();
 const auto item = escaped | ~char_("% ?=&#");
 
-// The action of a parser whose match becomes the text.
+// The action of a parser that stores its match in the text.
 auto to(std::string& text) {
     return [&text](const auto& context) {
         const auto& match = x3::_attr(context);

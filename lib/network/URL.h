@@ -15,31 +15,31 @@ struct URL {
 
     std::string scheme;
     std::string host;
-    // 0 when none was given.
+    // 0 when the address has no port.
     std::uint32_t port = 0;
     std::string path;
     Query query;
     std::string fragment;
 
-    // Scheme and host in lower case.
+    // Changes scheme and host to lower case.
     void Normalize();
     void ApplyDefaultPort();
-    // Not every number is one.
+    // The record can hold numbers that are no port.
     bool HasValidPort() const { return port > 0 && port <= 0xFFFF; }
-    // As a server wants it: with a slash at least.
+    // Path and query for the request. A path has at least a slash.
     std::string RequestPath() const;
     std::string ToString() const;
     // Takes path, query and fragment from a text such as "/path?name=value#fragment".
     void SetTarget(const std::string& target);
 };
 
-// False when something is left over. What was read until then is in the record all the same. Don't ask it
-// where a browser or Qt would go: they find other hosts in some texts.
+// Returns false when a part of the text can't be read. The record then has the parts before it. Don't use
+// this to learn where a browser or Qt would go: they find other hosts in some texts.
 bool ParseURL(const std::string& text, URL& url);
-// False when a percent sign is not followed by a number. In a query, a plus is a blank.
+// Returns false when a percent sign is not followed by two hex digits. A plus in a query stands for a blank.
 bool URLDecode(std::string_view text, std::string& decoded, char plus = ' ');
 
-// 80 or 443, or 0 for a scheme without one.
+// Returns 80 or 443, or 0 for any other scheme.
 std::uint32_t DefaultPort(const std::string& scheme);
 
 void WriteRequestTarget(std::ostream& out, const std::string& path, const URL::Query& query,

@@ -5,7 +5,7 @@
 namespace {
 
 constexpr std::size_t mostBytes = 1 << 20;
-// What the shortest message takes on its way.
+// Counted for each message in addition to its size.
 constexpr std::size_t leastSize = 1024;
 constexpr auto longestWait = std::chrono::milliseconds(10);
 

@@ -5,17 +5,18 @@
 #include <memory>
 #include <mutex>
 
-// What has been read for the main thread, until that has dealt with it. Who finds it long reads no further,
-// and so the sender waits too. It is never longer than the main thread is busy for a moment.
+// Counts the bytes that were received for the main thread and not handled yet. When they are too many, the
+// receiving thread stops reading, which slows the sender down.
 class Backlog : public std::enable_shared_from_this<Backlog> {
 public:
-    // Takes up room until the last copy has gone.
+    // Holds room in the backlog until the last copy is destroyed.
     using Place = std::shared_ptr<void>;
 
-    // None when there is no room yet, after a short wait for it. What is longer than all room gets in alone.
+    // Waits a short time for room. Returns null when there is still none. A message longer than the whole
+    // room gets in when the backlog is empty.
     Place enter(std::size_t bytes);
 
-    // Nobody listens any more, and nobody waits.
+    // Nothing is handled any more, so a waiting thread goes on.
     void end();
     bool hasEnded() const;
 

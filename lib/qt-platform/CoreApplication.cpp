@@ -4,17 +4,17 @@
 
 namespace {
 
-// The loop that Qt borrows from GLib is woken for each event that another thread posts, its own only while it
-// sleeps: a download takes two thirds of the time. The choice is made at the start of each of Qt's threads,
-// and the environment can only be changed while there are no others.
+// With GLib's event loop, a download takes three times as long: the loop is woken for each posted event. Qt
+// reads this variable when a thread starts, and the environment can't be changed safely while there are other
+// threads.
 void useOwnLoop() {
     qputenv("QT_NO_GLIB", "1");
 }
 Q_CONSTRUCTOR_FUNCTION(useOwnLoop)
 
-// Qt's thread for requests still ends while the process does, and crashes in OpenSSL when that has cleaned
-// up. What OpenSSL keeps goes with the process anyway. And its settings can name libraries to load, from a
-// folder that others may be able to make. Only its first caller can ask for this.
+// Qt's network thread still runs while the process ends, and would crash in OpenSSL after its clean-up. The
+// configuration file of OpenSSL can name libraries to load, from a folder that any user may be able to
+// create. Only the first call can set these options.
 void keepOpenSsl() {
     OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT | OPENSSL_INIT_NO_LOAD_CONFIG, nullptr);
 }

@@ -4,8 +4,8 @@
 
 #include <QCoreApplication>
 
-// Qt's application object for a process without windows. Qt keeps pointing at the arguments.
+// Makes Qt's application object for a process without windows. The arguments must outlive it.
 //
-// It goes without Qt's plugins. The only ones that such a process would load watch the computer's networks,
-// from a thread of their own and for nobody: whether a server can be reached shows when it is called.
+// It loads no Qt plugins. Such a process would only load those that watch the computer's networks, with a
+// thread of their own, and the client does not use them.
 std::unique_ptr<QCoreApplication> createCoreApplication(int& argumentCount, char** argumentValues);

@@ -16,7 +16,7 @@ common::FileProblem problemOf(int error) {
         case EDQUOT:
         case EFBIG:
             return common::FileProblem::NoRoom;
-        // So many files are open at once.
+        // The process has too many open files at the moment.
         case EMFILE:
         case ENFILE:
             return common::FileProblem::Cut;

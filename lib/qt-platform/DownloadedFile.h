@@ -11,11 +11,11 @@ namespace platform {
 class NewFile;
 }
 
-// A file that takes its place when all of it is there, and replaces no other unless it may. When this object
-// or the process goes first, nothing is left of it.
+// A file that appears under its name only when it is complete. It replaces an existing file only if that is
+// allowed. If this object is destroyed earlier, or the process ends, nothing is left on the disk.
 //
-// QSaveFile would also wait until the disk has written everything: with gigabytes, that holds up other
-// files for many seconds.
+// QSaveFile would also wait until the disk has written everything. With gigabytes, this delays other files
+// for many seconds.
 class DownloadedFile {
 public:
     DownloadedFile(const QString& path, bool mayReplace);
@@ -23,17 +23,18 @@ public:
     DownloadedFile(const DownloadedFile&) = delete;
     DownloadedFile& operator=(const DownloadedFile&) = delete;
 
-    // Each of them is false after a failure. The first one also when there is no room for so much.
+    // These functions return false after a failure. The first one also does when the disk has no room for the
+    // size.
     bool open(qint64 size);
     bool write(const QByteArray& bytes);
     bool takePlace();
-    // What was received so far is void.
+    // Drops everything received so far.
     void clear() { _file.resize(0), _file.seek(0); }
 
     qint64 size() const { return _file.size(); }
-    // Its name in the end.
+    // The name that the file has got.
     std::string name() const;
-    // Of the last failure.
+    // The reason of the last failure.
     common::FileProblem problem() const { return _problem; }
 
 private:

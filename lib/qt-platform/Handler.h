@@ -4,8 +4,8 @@
 #include <memory>
 #include <mutex>
 
-// A callable that the owner replaces on one thread while a Qt thread calls it. Replacing waits for a
-// running call, so that whatever the old one refers to may go afterwards; a call may also replace itself.
+// A function that is set on one thread and called on another. Setting a new one waits for a running call, so
+// that the owner can then destroy what the old one uses. A running call may set a new one, too.
 template <typename... Arguments>
 class Handler {
 public:

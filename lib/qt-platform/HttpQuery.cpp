@@ -22,7 +22,7 @@ Q_LOGGING_CATEGORY(category, "HttpQuery")
 constexpr int longestSilenceMs = 60'000;
 constexpr const char* verbs[] = {"GET", "POST", "PUT", "PATCH", "DELETE"};
 
-// Qt's errors from the first on that has another number there, in the order of ours.
+// The errors that have other numbers in Qt, in the order of IHttpQuery::Error.
 constexpr QNetworkReply::NetworkError renumberedErrors[] = {
     QNetworkReply::ProxyConnectionRefusedError,
     QNetworkReply::ProxyConnectionClosedError,
@@ -132,7 +132,7 @@ std::string HttpQuery::responseHeader(const std::string& name) const {
     return {};
 }
 
-// From the main thread, where it was made: only an object's own thread can move it elsewhere.
+// Only the main thread, where the query was made, can move it to another thread.
 void HttpQuery::settle(QThread& thread) {
     if (!std::exchange(_isSettled, true)) moveToThread(&thread);
 }
@@ -199,7 +199,7 @@ void HttpQuery::resetHandlers() {
     _downloadProgressHandler.set(nullptr);
 }
 
-// On a copy of the handler: what is called may let go of the query.
+// Works on a copy of the handler: the called function may destroy the query.
 template <typename Function, typename... Arguments>
 void HttpQuery::call(Function handler, const char* missing, const Arguments&... arguments) const {
     if (_resets > 0) return;
@@ -245,7 +245,7 @@ bool HttpQuery::prepare() {
             });
     way().SetHindrance(network::Hindrance::None);
 
-    // Qt would also read the computer's own files.
+    // Qt would also open local files.
     const auto scheme = _request.url().scheme();
     if (scheme != "https" && scheme != "http") {
         qCCritical(category, "the address is not one of the web");
@@ -263,7 +263,7 @@ void HttpQuery::follow(QNetworkReply* reply) {
 }
 
 void HttpQuery::judge(const QByteArray& beginning) {
-    // A technician's file may be one.
+    // A downloaded file may be a web page itself.
     const bool mayBePage =
         _download && QFileInfo(_filePath.c_str()).suffix().contains("htm", Qt::CaseInsensitive);
     _isSuccess = isSuccess(*_reply, mayBePage ? QByteArray() : beginning);
@@ -281,7 +281,7 @@ void HttpQuery::onSslErrors(const QList<QSslError>& errors) {
     _sslErrors = errors;
     const auto matched = matchIgnoredSslErrors(errors, _ignoredSslErrors, category());
     if (!matched.isEmpty()) return _reply->ignoreSslErrors(matched);
-    // The owner can only take note: the request fails.
+    // The owner is only informed. The request fails in any case.
     _owner.push([this, codes = fromQSslErrors(errors)] { call(_handlers.sslErrors, "sslError", codes); });
 }
 
@@ -299,17 +299,17 @@ void HttpQuery::onReplyFinished() {
     const auto status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
     bool hasSucceeded = *_isSuccess;
     if (error == Error::NoError && hasSucceeded && _download && _download->size() < _leastDownloadBytes) {
-        // It was somebody's page: the next try must not go on behind it.
+        // The network has sent a sign-in page instead of the file. The next attempt must not append to it.
         _download->clear();
         hasSucceeded = false;
     }
-    // No server speaks for the proxy.
+    // A server that answers 407 is not the proxy.
     if ((error == Error::NoError && !hasSucceeded) ||
         (error == Error::ProxyAuthenticationRequiredError && status != 0))
         error = Error::UnknownContentError;
     if (error != Error::NoError) {
         qCCritical(category) << "network error:" << reply->error();
-        // What has begun well may end for many reasons.
+        // After a good start, a failure has many possible reasons.
         if (status == 0)
             way().SetHindrance(findHindrance(reply->error(), _sslErrors, way().GetHindrance()));
         else if (!hasSucceeded)
@@ -321,7 +321,7 @@ void HttpQuery::onReplyFinished() {
 void HttpQuery::finish(Error error) {
     const bool success = error == Error::NoError;
     _owner.push([this, success, error] {
-        // Whoever hears of the end finds that it has come; that is a matter of the last line here.
+        // When a handler runs, waitForFinished must return at once. The last line below makes it do so.
         waitForFinished(-1);
         if (!success) call(_handlers.error, "Error", error);
     });

@@ -24,16 +24,16 @@
 
 class HttpQuery final : public QObject, public IHttpQuery {
 public:
-    // Another one for each file, for as long as it is held.
+    // Returns a thread that the query keeps as long as it holds the pointer.
     using FileThread = std::function<std::shared_ptr<QThread>()>;
 
-    // It lives on the first thread, or on the other one when it is started with a file.
+    // The query works on the first thread, or on a file thread when it transfers a file.
     HttpQuery(QThread& thread, FileThread fileThread, std::shared_ptr<ProxyAuthenticator> proxyAuthenticator,
               std::shared_ptr<common::ITaskQueue> queue);
-    // Ends the request if it is under way.
+    // Ends a request under way.
     ~HttpQuery() override;
 
-    // For the owner that lets go: the query must not call anybody while it waits for its end on its thread.
+    // Drops the owner: no handler is called while the query waits for its destruction on its thread.
     void detach();
 
     void setUrl(const std::string& url) override;
@@ -53,9 +53,9 @@ public:
     }
     void expectDownload(std::int64_t bytes) override { _expectedBytes = bytes; }
     void enableReplacing(std::int64_t changed) override { _replacedTime = changed; }
-    void useCustomersRights(bool alsoNobodys) override {
-        _isCustomers = true;
-        _isAlsoNobodys = alsoNobodys;
+    void useCustomersRights(bool worksWithoutUser) override {
+        _usesCustomersRights = true;
+        _worksWithoutUser = worksWithoutUser;
     }
     void setFileCheck(FileCheck isAllowed) override { _isAllowed = std::move(isAllowed); }
 
@@ -85,11 +85,11 @@ private:
     template <typename Function, typename... Arguments>
     void call(Function handler, const char* missing, const Arguments&... arguments) const;
 
-    // Moves to its thread, once.
+    // Moves the query to its thread, at the first call only.
     void settle(QThread& thread);
     void settleForFile();
 
-    // On the query's thread.
+    // These functions run on the query's thread.
     void internalExecute();
     void internalDownloadFile(const QString& path);
     void findPlaceInDownload();
@@ -107,7 +107,7 @@ private:
     void onReplyFinished();
     void finish(Error error);
 
-    // Set by the owner before the start.
+    // The owner sets these before the start.
     QNetworkRequest _request;
     Operation _operation = Operation::Get;
     QByteArray _body;
@@ -115,20 +115,20 @@ private:
     std::int64_t _leastDownloadBytes = 0;
     std::int64_t _expectedBytes = 0;
     std::int64_t _replacedTime = 0;
-    bool _isCustomers = false;
-    bool _isAlsoNobodys = false;
+    bool _usesCustomersRights = false;
+    bool _worksWithoutUser = false;
     FileCheck _isAllowed;
     QList<QSslError::SslError> _ignoredSslErrors;
     Handler<common::FileTransferProgressInfo> _uploadProgressHandler;
     Handler<common::FileTransferProgressInfo> _downloadProgressHandler;
 
-    // Only ever touched on the main thread.
+    // Only used on the main thread.
     Handlers _handlers;
-    // While not 0, calls come in that were on their way when the handlers were reset.
+    // While this is not 0, handler calls are dropped: they were posted before the handlers were reset.
     int _resets = 0;
     mutable std::string _responseText;
 
-    // Filled on the query's thread, and the owner's from the end on.
+    // Written on the query's thread. The owner may read them after the end.
     std::vector<std::uint8_t> _responseBody;
     std::map<std::string, std::string> _responseHeaders;
     std::string _filePath;
@@ -136,27 +136,26 @@ private:
     std::promise<void> _end;
     const std::shared_future<void> _hasEnded = _end.get_future().share();
 
-    // Chosen on the main thread, by the first call that needs the query's thread.
+    // The query's thread. The first call that needs it chooses it, on the main thread.
     QThread& _usualThread;
     const FileThread _fileThread;
     std::shared_ptr<QThread> _heldThread;
     bool _isSettled = false;
 
-    // At home on the query's thread.
+    // Used on the query's thread.
     const OwnerCalls _owner;
     const std::shared_ptr<ProxyAuthenticator> _proxyAuthenticator;
-    // A new one for each try, and with it the connection: one that says nothing more would hold the next try
-    // up.
+    // Each attempt has a new one, and so a new connection: a dead connection would delay the next attempt.
     std::unique_ptr<ServerAccessManager> _manager;
     QPointer<QNetworkReply> _reply;
-    // Stays while the way is cut.
+    // Kept after a lost connection, so that the next attempt can go on from there.
     std::unique_ptr<DownloadedFile> _download;
-    // As the server calls it.
+    // The server's name for the version of the file.
     QByteArray _downloadedVersion;
-    // The reply's.
+    // Belongs to the reply.
     SentFile* _upload = nullptr;
     bool _wasStopped = false;
-    // Known from its first bytes on.
+    // Whether the answer is the servers' own. Known after its first bytes.
     std::optional<bool> _isSuccess;
     QList<QSslError> _sslErrors;
 };

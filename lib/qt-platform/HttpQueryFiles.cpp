@@ -1,4 +1,4 @@
-// A query's file, that it brings or sends.
+// The part of HttpQuery that sends and receives files.
 
 #include <algorithm>
 #include <cerrno>
@@ -22,16 +22,15 @@ Q_LOGGING_CATEGORY(category, "HttpQuery")
 
 using common::FileProblem;
 
-// Of a download, so that a slow disk slows the server down instead of filling the memory.
+// With this limit, a slow disk slows the server down. Otherwise the memory would fill up.
 constexpr qint64 mostUnreadBytes = 1 << 20;
-// A file that does not move for so long will not move any more. A server may want some time for a long one
-// that it has got.
+// Without progress for so long, a transfer has failed. A server may need some time after a long upload.
 constexpr int longestDownloadPauseMs = 60'000;
 constexpr int longestUploadPauseMs = 300'000;
 
 constexpr int httpPartialContent = 206;
 
-// The name as the server is told of it: without what would end the header that it stands in.
+// The file's name for the header, without characters that would end it.
 QString headerFileName(const QString& path) {
     auto name = QFileInfo(path).fileName();
     const auto last = std::remove_if(
@@ -40,13 +39,13 @@ QString headerFileName(const QString& path) {
     return name;
 }
 
-// While a file is opened, or put in its place.
+// Has the customer's rights while a file is opened, or moved to its final name.
 class AsOwner {
 public:
-    explicit AsOwner(bool isCustomers) {
-        if (isCustomers) _customer.emplace();
+    explicit AsOwner(bool usesCustomersRights) {
+        if (usesCustomersRights) _customer.emplace();
     }
-    // They have just signed out. Theirs is not done with the system's rights.
+    // The customer has signed out. A Windows service must not open their files with its own rights.
     bool isMissing() const { return _customer && _customer->isMissing(); }
 
 private:
@@ -64,12 +63,12 @@ void HttpQuery::internalDownloadFile(const QString& path) {
     _filePath = path.toStdString();
     _fileProblem = FileProblem::None;
     if (!_download) {
-        const AsOwner owner(_isCustomers);
+        const AsOwner owner(_usesCustomersRights);
         if (owner.isMissing()) {
             _fileProblem = FileProblem::Cut;
             return finish(Error::OperationCanceledError);
         }
-        // What somebody has saved there since is not what may be replaced.
+        // A file that was saved there later must not be replaced.
         const bool mayReplace =
             _replacedTime != 0 && QFileInfo(path).lastModified().toMSecsSinceEpoch() == _replacedTime;
         _download = std::make_unique<DownloadedFile>(path, mayReplace);
@@ -78,7 +77,7 @@ void HttpQuery::internalDownloadFile(const QString& path) {
             return finish(finishFile(Error::OperationCanceledError));
         }
     }
-    // A place in the file would be none in what is packed.
+    // In a compressed answer, a position in the file would have no meaning.
     _request.setRawHeader("Accept-Encoding", "identity");
     const auto done = _download->size();
     _request.setRawHeader("Range", done > 0 ? "bytes=" + QByteArray::number(done) + '-' : QByteArray());
@@ -94,21 +93,21 @@ void HttpQuery::internalDownloadFile(const QString& path) {
     follow(reply);
 }
 
-// Somebody's page has none: what has arrived before it stays.
+// Keeps the received part when the server goes on from there. Otherwise starts from the beginning.
 void HttpQuery::findPlaceInDownload() {
     const auto rest = "bytes " + QByteArray::number(_download->size()) + '-';
     if (statusOf(*_reply) == httpPartialContent && _reply->rawHeader("Content-Range").startsWith(rest))
         return;
-    // Not every server can go on in the middle, and none does when it has another file there by now.
+    // The server can't go on in the middle of a file, or has another version now.
     _download->clear();
     _downloadedVersion = _reply->rawHeader("ETag");
-    // A weak one tells versions apart that differ in their meaning, and not in their bytes.
+    // A weak ETag does not promise the same bytes.
     if (_downloadedVersion.isEmpty() || _downloadedVersion.startsWith("W/"))
         _downloadedVersion = _reply->rawHeader("Last-Modified");
 }
 
 void HttpQuery::takeDownloaded(const QByteArray& bytes) {
-    // The page that comes with a refusal is no part of the file.
+    // The page that comes with a refusal is not part of the file.
     if (!*_isSuccess) return;
     const auto announced = _reply->header(QNetworkRequest::ContentLengthHeader).toLongLong();
     if (std::max<std::int64_t>(_download->size() + bytes.size(), announced) > _mostDownloadBytes) {
@@ -127,13 +126,13 @@ void HttpQuery::internalTransferFile(const QString& path) {
     auto file = std::make_unique<SentFile>(path);
     bool isOwnerMissing = false;
     const int descriptor = [&] {
-        const AsOwner owner(_isCustomers);
-        isOwnerMissing = owner.isMissing() && !_isAlsoNobodys;
+        const AsOwner owner(_usesCustomersRights);
+        isOwnerMissing = owner.isMissing() && !_worksWithoutUser;
         return isOwnerMissing ? -1 : platform::openChosenFile(_filePath, _isAllowed);
     }();
     if (descriptor < 0 ||
         !file->open(descriptor, QIODevice::ReadOnly | QIODevice::Unbuffered, QFileDevice::AutoCloseHandle)) {
-        // Or so many are open at once that there is no room for another.
+        // Nobody is signed in, or the process has too many open files: a later attempt can succeed.
         const bool isLater = isOwnerMissing || errno == EMFILE || errno == ENFILE;
         qCWarning(category).noquote()
             << "failed to open for read the requested file to transfer, file path:" << path
@@ -141,9 +140,9 @@ void HttpQuery::internalTransferFile(const QString& path) {
         _fileProblem = isLater ? FileProblem::Cut : FileProblem::Unreadable;
         return finish(Error::OperationCanceledError);
     }
-    const auto door = std::make_shared<network::Door>();
-    _manager->setProxyFactory(new RelayedProxies(_proxyAuthenticator->relay(), door));
-    file->begin(door);
+    const auto relayPort = std::make_shared<network::RelayPort>();
+    _manager->setProxyFactory(new RelayedProxies(_proxyAuthenticator->relay(), relayPort));
+    file->begin(relayPort);
     _request.setHeader(QNetworkRequest::ContentDispositionHeader,
                        QString("attachment; filename=\"" + headerFileName(path) + '"'));
     _request.setHeader(QNetworkRequest::ContentTypeHeader, "application/octet-stream");
@@ -158,7 +157,7 @@ void HttpQuery::internalTransferFile(const QString& path) {
     follow(reply);
 }
 
-// What has become of the file, beside the way.
+// Finds out what happened to the file. Returns OperationCanceledError when the file is the problem.
 HttpQuery::Error HttpQuery::finishFile(Error error) {
     if (auto* const sent = std::exchange(_upload, nullptr)) {
         if (sent->error() == QFileDevice::ReadError)
@@ -166,7 +165,7 @@ HttpQuery::Error HttpQuery::finishFile(Error error) {
         else if (!sent->hasWhatWasRead())
             _fileProblem = FileProblem::Changed;
     } else if (_download) {
-        const AsOwner owner(_isCustomers);
+        const AsOwner owner(_usesCustomersRights);
         if (owner.isMissing())
             _fileProblem = FileProblem::Cut;
         else if (error == Error::NoError && _download->takePlace())

@@ -5,7 +5,7 @@
 #include <iterator>
 
 const char* toString(IHttpQuery::Error error) {
-    // In the order of the numbers.
+    // In the order of the values.
     static constexpr const char* names[] = {
         "NoError",
         "ConnectionRefusedError",

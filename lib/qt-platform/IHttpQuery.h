@@ -11,9 +11,9 @@
 #include "common/FileTransferProgressInfo.h"
 #include "qt-platform/SslError.h"
 
-// One HTTP request and its answer. Configure it, start it once with execute, transferFile or downloadFile,
-// and read the answer when the finished handler runs. After a failure the error handler runs first, then the
-// finished handler with false. Letting go of the query ends the request.
+// One HTTP request and its answer. Configure it, then start it once with execute, transferFile or
+// downloadFile. Read the answer when the finished handler runs. After a failure the error handler runs first,
+// then the finished handler with false. Destroying the query ends the request.
 class IHttpQuery {
 public:
     enum class Operation : std::int32_t { Get, Post, Put, Patch, Delete };
@@ -55,13 +55,13 @@ public:
         UnknownServerError,
     };
 
-    // Called as tasks of the main thread.
+    // These handlers are called as tasks of the main thread.
     using FinishedHandler = std::function<void(bool success)>;
     using ErrorHandler = std::function<void(Error error)>;
     using SslErrorsHandler = std::function<void(const std::vector<SslError::ErrorCode>& errors)>;
-    // Called on the thread for files; must be quick.
+    // Called on the file's thread. It must be quick.
     using ProgressHandler = std::function<void(common::FileTransferProgressInfo progress)>;
-    // Called there, too.
+    // Also called on the file's thread.
     using FileCheck = std::function<bool(const std::filesystem::path& place)>;
 
     virtual ~IHttpQuery() = default;
@@ -76,45 +76,47 @@ public:
     virtual void setSslErrorsHandler(SslErrorsHandler handler) = 0;
     virtual void setBody(const std::string& body) = 0;
     virtual void setContentType(const std::string& contentType) = 0;
-    // Without it a redirection is UnknownContentError, as somebody's page is. Never from HTTPS to HTTP.
+    // Follows redirects, but never from HTTPS to HTTP. Without this call a redirect ends with
+    // UnknownContentError.
     virtual void enableRedirects() = 0;
-    // A download that turns out longer ends with OperationCanceledError. Without it there is no limit.
-    // A shorter one than that is not the file, but somebody's page: UnknownContentError.
+    // A download that is longer ends with OperationCanceledError. A shorter one ends with
+    // UnknownContentError: a network has probably sent its sign-in page instead.
     virtual void limitDownload(std::int64_t mostBytes, std::int64_t leastBytes = 0) = 0;
-    // A download that will have some size ends before it begins when there is no room for it.
+    // A download of this size fails at once when the disk has no room for it.
     virtual void expectDownload(std::int64_t bytes) = 0;
-    // A download takes the place of a file that was last changed then, in milliseconds since 1970. Beside any
-    // other of its name it gets another one.
+    // A download replaces the file of its name if that was last changed at this time, in milliseconds since
+    // 1970. Otherwise it gets another name.
     virtual void enableReplacing(std::int64_t changed) = 0;
-    // For the customer's files: a service may do there what they may, and no more. With nobody signed in they
-    // wait, unless they are `alsoNobodys`.
-    virtual void useCustomersRights(bool alsoNobodys) = 0;
-    // Asked about the place of each file that has been opened to be sent, wherever its path has led to.
+    // Opens and saves the file with the customer's rights, for a Windows service. While no user is signed in,
+    // the transfer fails with FileProblem::Cut, unless `worksWithoutUser` is set.
+    virtual void useCustomersRights(bool worksWithoutUser) = 0;
+    // Called with the real path of each file that was opened to be sent. The file is only sent if the check
+    // returns true.
     virtual void setFileCheck(FileCheck isAllowed) = 0;
 
     virtual const std::vector<std::uint8_t>& responseBody() const = 0;
     virtual const std::string& responseText() const = 0;
     virtual const std::map<std::string, std::string>& responseHeaders() const = 0;
-    // Upper and lower case are the same; empty when absent.
+    // The value of a header, by its name in upper or lower case. Empty when there is none.
     virtual std::string responseHeader(const std::string& name) const = 0;
 
     virtual void execute() = 0;
-    // The file takes its place when it is whole. OperationCanceledError when it can't be written, or sent as
-    // it was. After an error of the way the same call can be made again: a download goes on from where it
-    // was.
+    // The file appears at the path when it is complete. A file that can't be written, or sent without a
+    // change, ends with OperationCanceledError. After a network error, call downloadFile again: it goes on
+    // from where it was.
     virtual void downloadFile(const std::string& path) = 0;
     virtual void transferFile(const std::string& path) = 0;
-    // At the end of one: what was wrong with the file or its place, and where a download is.
+    // After a transfer: what was wrong with the file, and the path of a downloaded file.
     virtual common::FileProblem fileProblem() const = 0;
     virtual const std::string& filePath() const = 0;
     virtual void abort() = 0;
     virtual void reset() = 0;
-    // Blocks the calling thread. Negative: no limit.
+    // Blocks the calling thread. A negative number means no limit.
     virtual bool waitForFinished(std::int32_t milliseconds) = 0;
     virtual void ignoreSslErrors(const std::vector<SslError::ErrorCode>& errors) = 0;
-    // Also forgets handler calls that are already on their way.
+    // Handler calls that are already posted are dropped, too.
     virtual void resetHandlers() = 0;
 };
 
-// The name of the value; "UnknownError" for any other number.
+// The name of the value, or "UnknownError" for any other number.
 const char* toString(IHttpQuery::Error error);

@@ -5,19 +5,19 @@
 #include "qt-platform/IIpcLocalSocket.h"
 #include "qt-platform/QtOwned.h"
 
-// A process's door for the others. It listens from its creation on, and lets in only processes that run an
-// executable of this installation.
+// Accepts connections from the client's other processes. It listens as soon as it is created, and accepts
+// only processes that run an executable of this installation.
 class IIpcLocalServer {
 public:
-    // Called on the Qt thread; installs the socket's handlers before it returns.
+    // Called on the Qt thread. It must install the socket's handlers before it returns.
     using NewConnectionHandler = std::function<void(QtOwned<IIpcLocalSocket> socket)>;
 
-    // Waits for a handler that is running, like requestDelete.
+    // Waits for a running handler. So does requestDelete.
     virtual void setNewConnectionHandler(NewConnectionHandler handler) = 0;
-    // No new connections from now on; those that were accepted stay.
+    // Accepts no new connections. Existing ones stay.
     virtual void disable() = 0;
 
-    // What the owning pointer does when it is released.
+    // Called when the owning pointer is released.
     virtual void requestDelete() = 0;
     virtual ~IIpcLocalServer() = default;
 };

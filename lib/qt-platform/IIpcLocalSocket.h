@@ -5,19 +5,19 @@
 #include <memory>
 #include <string>
 
-// One link between two of the client's processes. The connecting side's first message is its hello, the name
-// of its process kind; the accepting side takes it as the target, and everything later is a message.
+// A connection between two of the client's processes. The connecting process first sends a hello, the name of
+// its process kind. The accepting process stores it as the target. Everything after that is a message.
 //
 // Every handler is called on the Qt thread and must be quick. A setter, clearHandlers and requestDelete wait
-// for a handler that is running (unless it is the handler itself that calls), so never call them while you
-// hold a lock that one of the handlers takes.
+// for a running handler, unless that handler calls them. So never call them while you hold a lock that a
+// handler takes.
 class IIpcLocalSocket {
 public:
     using MessageHandler =
         std::function<void(IIpcLocalSocket* socket, const std::string& target, const std::string& message)>;
     using EventHandler = std::function<void(IIpcLocalSocket* socket, const std::string& target)>;
 
-    // Connects again; a link that is lost does not come back by itself.
+    // Connects again. A lost connection does not come back by itself.
     virtual void connectSocket() = 0;
     virtual bool isWritable() const = 0;
     virtual bool isConnected() const = 0;
@@ -25,31 +25,30 @@ public:
     // True until the first attempt has succeeded or failed.
     virtual bool isPending() const = 0;
 
-    // The synchronous form.
+    // Writes synchronously.
     virtual bool writeData(const std::string& message) = 0;
-    // False when there is no connection to write to. A synchronous write returns once the Qt thread has
-    // written the message; otherwise true only says that it was handed over. Messages leave in the order of
-    // the calls.
+    // Returns false without a connection. A synchronous write returns when the Qt thread has written the
+    // message. An asynchronous one only hands the message over. Messages leave in the order of the calls.
     virtual bool writeData(const std::string& message, bool synchronous) = 0;
-    // What was handed over and can't be written any more, since the other end has gone. From then on it is
-    // the caller's again. Not for handlers.
+    // Returns the messages that were never written because the other process has gone. Don't call this from a
+    // handler.
     virtual std::deque<std::string> takeUnwritten() = 0;
 
     virtual void setMessageHandler(MessageHandler handler) = 0;
-    // On the connecting side: the connection is made, time for the hello. On the accepting side: the hello
-    // has come.
+    // For the connecting process: the connection is there, and the hello can be sent. For the accepting
+    // process: the hello has arrived.
     virtual void setTargetHandler(EventHandler handler) = 0;
-    // The end of a connection. An attempt that fails calls the error handler only.
+    // Called when a connection ends. A failed attempt calls only the error handler.
     virtual void setDisconnectedHandler(EventHandler handler) = 0;
     virtual void setErrorHandler(EventHandler handler) = 0;
     virtual void clearHandlers() = 0;
-    // From now on no handler is called. Does not wait for one that is running.
+    // No handler is called after this. Does not wait for a running one.
     virtual void disable() = 0;
 
     virtual std::string socketName() const = 0;
     virtual std::string target() const = 0;
 
-    // What the owning pointer does when it is released.
+    // Called when the owning pointer is released.
     virtual void requestDelete() = 0;
     virtual ~IIpcLocalSocket() = default;
 };

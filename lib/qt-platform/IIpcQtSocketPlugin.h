@@ -8,15 +8,15 @@
 
 class QThread;
 
-// Makes the links between the client's processes. A server's name is unique on the machine; a socket finds it
-// by that name.
+// Makes the connections between the client's processes. A socket finds its server by name, which is unique on
+// the computer.
 class IIpcQtSocketPlugin {
 public:
-    // The thread on which sockets and servers are placed; recorded once by the platform.
+    // Sets the thread of all sockets and servers. The platform calls this once.
     virtual void initThread(QThread* mainThread) = 0;
     virtual ~IIpcQtSocketPlugin() = default;
 
-    // Starts to connect at once. The target is the peer's process kind.
+    // Starts to connect at once. The target is the process kind of the other side.
     virtual QtOwned<IIpcLocalSocket> createIpcLocalSocket(
         const std::string& name, const std::string& target,
         IIpcLocalSocket::EventHandler targetHandler) const = 0;

@@ -3,8 +3,8 @@
 #include <functional>
 #include <string>
 
-// A client's end of a plain local socket: one text for each message, no names exchanged. It keeps itself
-// connected, and keeps what is written meanwhile. No call waits for the socket.
+// The client side of a simple local connection that carries texts. It connects again after each loss, and
+// keeps the texts that are written meanwhile. No call waits for the socket.
 class ILocalSocket {
 public:
     // Called on the Qt thread.
@@ -13,11 +13,10 @@ public:
     virtual ~ILocalSocket() = default;
 
     virtual void connectSocket(const std::string& serverName) = 0;
-    // Ends the connection once what was written is out. The socket connects again after a while, like after
-    // any end.
+    // Closes the connection after everything is written. The socket connects again after a while.
     virtual void disconnectSocket() = 0;
     virtual void writeData(const std::string& message) = 0;
-    // Both wait for a handler that is running, unless it is the handler itself that calls.
+    // Both wait for a running handler, unless the handler itself calls them.
     virtual void clearMessageHandler() = 0;
     virtual void setMessageHandler(MessageHandler handler) = 0;
     virtual void flush() = 0;

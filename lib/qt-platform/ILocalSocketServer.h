@@ -3,7 +3,8 @@
 #include <functional>
 #include <string>
 
-// Accepts plain local sockets. It listens from its creation on; a message does not tell which client sent it.
+// Accepts simple local connections, as soon as it is created. A message does not tell which client has sent
+// it.
 class ILocalSocketServer {
 public:
     // Called on the Qt thread.
@@ -11,9 +12,9 @@ public:
 
     virtual ~ILocalSocketServer() = default;
 
-    // Both wait for a handler that is running, unless it is the handler itself that calls.
+    // Both wait for a running handler, unless the handler itself calls them.
     virtual void clearMessageHandler() = 0;
     virtual void setMessageHandler(MessageHandler handler) = 0;
-    // To every client that is connected.
+    // Writes to all connected clients.
     virtual void writeData(const std::string& message) = 0;
 };

@@ -7,22 +7,20 @@ namespace network {
 class INetworkConnectivity;
 }
 
-// Who is to be asked for a proxy's password, and what for. May be used from any thread.
+// Asks the owner for proxy passwords, and stores the answers. Can be used from any thread.
 class IProxyAuthenticator {
 public:
     virtual ~IProxyAuthenticator() = default;
 
-    // The owner has been asked for this proxy's password and has not answered yet. Empty when there is no
-    // question.
+    // The proxy whose password the owner was asked for and has not entered yet. Empty when there is none.
     virtual std::string openQuestion() const = 0;
-    // What the user entered for a proxy, which goes by its question. Kept for the next start too, where there
-    // is a storage.
+    // Stores the login that the customer has entered, as the answer to the proxy's question. With a storage,
+    // it is kept for the next start.
     virtual void setCredentials(const std::string& proxy, const std::wstring& user,
                                 const std::wstring& password) = 0;
-    // There is another way. The next challenge is a question again.
+    // The network was reached without the password. The next request of a proxy is a new question.
     virtual void requestCancelled() = 0;
 
-    // What is known of the way to the network. Whoever else of the process goes there can have the proxies'
-    // passwords from it.
+    // The state of the network. Other parts of the process can use it to share the proxy passwords.
     virtual std::shared_ptr<network::INetworkConnectivity> connectivity() const = 0;
 };

@@ -19,7 +19,7 @@ public:
     virtual QtOwned<IWebSocket> createWebSocket() = 0;
     virtual std::shared_ptr<IProxyAuthenticator> getProxyAuthenticator() = 0;
 
-    // Called on one of Qt's threads with "host : port" when a proxy wants credentials that are not known;
-    // must not block.
+    // The handler gets "host : port" when a proxy asks for a login that is not known. It is called on a Qt
+    // thread and must not block.
     virtual void setProxyCredentialsRequestHandler(ProxyCredentialsRequestHandler handler) = 0;
 };

@@ -3,5 +3,5 @@
 #include "qt-platform/IQtSocketPlugin.h"
 #include "qt-platform/IpcQtSocketPlugin.h"
 
-// What every process finds on its Qt platform, whether it shows windows or not. One platform a process.
+// What the Qt platform offers every process, with or without windows. A process has one platform.
 class IQtPlatform : public IQtSocketPlugin, public IpcQtSocketPlugin {};

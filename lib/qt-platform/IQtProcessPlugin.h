@@ -10,8 +10,8 @@ class IQtProcessPlugin {
 public:
     virtual ~IQtProcessPlugin() = default;
 
-    // A path without a folder stands for a program beside this one; so does an empty working folder for this
-    // one's.
+    // A path without a folder names a program beside this one. Without a working folder, the program gets the
+    // one of this process.
     virtual QtOwned<IProcess> createProcess(IProcess::ProcessType type, const std::wstring& path,
                                             const std::wstring& folder,
                                             const std::vector<std::wstring>& arguments) = 0;

@@ -11,7 +11,8 @@ class IQtSocketPlugin {
 public:
     virtual ~IQtSocketPlugin() = default;
 
-    // The check says who may be at the other end. Whoever has a fault gets nothing, and can't keep the name.
+    // Connects only to processes that pass the check. A process that fails gets no data, and its socket name
+    // can be taken over.
     virtual QtOwned<ILocalSocket> createLocalSocket(helper::PeerCheck check) = 0;
     virtual QtOwned<ILocalSocketServer> createLocalSocketServer(const std::string& name,
                                                                 helper::PeerCheck check) = 0;

@@ -5,7 +5,7 @@
 #include <iterator>
 
 const char* toString(IWebSocket::Error error) {
-    // From 0 on, in the order of the numbers.
+    // In the order of the values, from 0 on.
     static constexpr const char* names[] = {
         "ConnectionRefusedError",
         "RemoteHostClosedError",

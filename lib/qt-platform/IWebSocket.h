@@ -7,12 +7,11 @@
 
 #include "qt-platform/SslError.h"
 
-// A client's WebSocket. Set handlers, headers and ignored errors before you open it; it may be opened again
-// after an end. Every handler is called as a task of the main thread, never from inside a call.
+// A WebSocket to a server. Set handlers, headers and ignored errors before you open it. It can be opened
+// again after an end. Every handler is called as a task of the main thread, never from inside a call.
 //
-// Each opening ends in one disconnected call, whether it failed, was lost or was closed; a closing without an
-// open link is answered by one too. Each send gets one answer, in order, also when there is no link. When a
-// proxy asks for credentials, the owner need not wait for the end before it opens again.
+// Each call of open or close leads to one call of the disconnected handler. Each send gets one answer, in
+// order, also without a connection. When a proxy asks for a login, the owner can open again at once.
 class IWebSocket {
 public:
     enum class Error : std::int32_t {
@@ -46,7 +45,8 @@ public:
     using BinaryMessageSentHandler = std::function<void(bool complete)>;
     using TextMessageReceivedHandler = std::function<void(const std::string& message)>;
     using TextMessageSentHandler = std::function<void(bool complete)>;
-    // An HTTP proxy that leads the same way; an empty host and port 0 when there is none.
+    // Gets an HTTP proxy that other connections can use to reach the same server. Without a proxy, the host
+    // is empty and the port is 0.
     using ConnectedHandler =
         std::function<void(const std::string& proxyHost, std::uint16_t proxyPort,
                            const std::wstring& proxyUser, const std::wstring& proxyPassword)>;
@@ -67,11 +67,11 @@ public:
                                      const std::wstring& password) = 0;
     virtual void sendBinaryMessage(const std::vector<std::uint8_t>& message) = 0;
     virtual void sendTextMessage(const std::string& message) = 0;
-    // At most 125 bytes.
+    // The payload can have at most 125 bytes.
     virtual void ping(const std::vector<std::uint8_t>& payload) = 0;
     virtual void ignoreSslErrors(const std::vector<SslError::ErrorCode>& errors) = 0;
 
-    // Also forgets handler calls that are already on their way.
+    // Handler calls that are already posted are dropped, too.
     virtual void resetHandlers() = 0;
     virtual void setBinaryMessageReceivedHandler(BinaryMessageReceivedHandler handler) = 0;
     virtual void setBinaryMessageSentHandler(BinaryMessageSentHandler handler) = 0;
@@ -85,5 +85,5 @@ public:
     virtual void setProxyAuthenticationRequiredHandler(ProxyAuthenticationRequiredHandler handler) = 0;
 };
 
-// The name of the value; "Unknown" for any other number.
+// The name of the value, or "Unknown" for any other number.
 const char* toString(IWebSocket::Error error);

@@ -13,7 +13,7 @@ Q_LOGGING_CATEGORY(category, "IpcLocalServer")
 
 constexpr int nextListenMs = 1000;
 
-// The servers are called after the kinds of their processes: "Attended_1234".
+// A server's name begins with the kind of its process: "Attended_1234".
 helper::ApplicationType kindOf(const std::string& serverName) {
     return helper::toApplicationType(serverName.substr(0, serverName.find('_')));
 }
@@ -58,7 +58,7 @@ void IpcLocalServer::internalListen() {
                          << " full name: " << _server.fullServerName();
     } else {
         qCCritical(category) << "Failed to start socket server listening, error: " << _server.errorString();
-        // Its holder may be a process that is about to end.
+        // The name may belong to a process that is about to end.
         QTimer::singleShot(nextListenMs, this, [this] { internalListen(); });
     }
 }

@@ -21,7 +21,7 @@ public:
 private:
     IpcLocalServer(std::string name, NewConnectionHandler handler);
 
-    // On the Qt thread.
+    // Runs on the Qt thread.
     void internalListen();
     void onNewConnection();
 

@@ -15,7 +15,7 @@ namespace {
 
 Q_LOGGING_CATEGORY(category, "IpcLocalSocket")
 
-// A log line can't hold more.
+// The longest text of a log line.
 constexpr std::size_t longestShown = 16'000;
 
 QtOwned<IIpcLocalSocket> own(IpcLocalSocket* socket) {
@@ -170,7 +170,8 @@ void IpcLocalSocket::internalWrite(const QByteArray& message) {
     _socket->flush();
 }
 
-// Only a write tells for certain that the other end has gone: this thread may not have come to the news yet.
+// Only a failed write proves that the other process has gone: the Qt thread may learn of the disconnection
+// later.
 void IpcLocalSocket::writeNext(const QByteArray& message) {
     const std::lock_guard lock(_unwrittenMutex);
     if (!_connected || _unwritten.empty()) return;
@@ -178,7 +179,7 @@ void IpcLocalSocket::writeNext(const QByteArray& message) {
     if (_connected) _unwritten.pop_front();
 }
 
-// Before a word is said: somebody else may have taken the name.
+// Checks the other process before anything is sent: another program could have taken the name.
 void IpcLocalSocket::onConnected() {
     _pending = false;
     const auto target = this->target();
@@ -210,7 +211,7 @@ void IpcLocalSocket::onDisconnected() {
 
 void IpcLocalSocket::onError(QLocalSocket::LocalSocketError error) {
     _pending = false;
-    // The end of a connection, which onDisconnected reports.
+    // onDisconnected reports this.
     if (error == QLocalSocket::PeerClosedError) return;
     if (_enabled) _errorHandler(this, target());
     qCWarning(category) << "Socket error, _socketName: " << _socketName.c_str() << ", error: " << error
@@ -221,7 +222,7 @@ void IpcLocalSocket::onReadyRead() {
     for (std::string text;;) {
         switch (_reader.read(*_socket, text)) {
             case frame::Reader::Result::Incomplete:
-                // Once for each frame: a large one arrives in hundreds of pieces.
+                // Log this once for each frame: a large frame arrives in hundreds of pieces.
                 if (_reader.isInsideText() && !std::exchange(_reportedIncomplete, true)) {
                     qCWarning(category, "message was empty");
                 }
@@ -247,7 +248,7 @@ void IpcLocalSocket::onText(const std::string& text) {
     const auto sender = target();
     if (!sender.empty()) return _messageHandler(this, sender, text);
 
-    // The hello of an accepted socket. It counts only once somebody listens for it.
+    // The first text of an accepted connection is the hello. It is ignored until a handler is set.
     if (!_targetHandler) return;
     if (!admits(clientOf(*_socket), text)) return _socket->abort();
     {
@@ -258,7 +259,7 @@ void IpcLocalSocket::onText(const std::string& text) {
     _targetHandler(this, text);
 }
 
-// Masking a message is worth the work only for a log that shows it.
+// Masking takes time, so only do it when the log shows the message.
 void IpcLocalSocket::logMessage(const char* what, std::string_view message) const {
     static const common::Logger logger("IpcLocalSocket");
     if (logger.level() > common::ILogger::Level::Debug) return;

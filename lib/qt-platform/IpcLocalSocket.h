@@ -18,10 +18,10 @@
 
 class IpcLocalSocket final : public QObject, public IIpcLocalSocket {
 public:
-    // The connecting side.
+    // Makes the connecting side.
     static QtOwned<IIpcLocalSocket> connectTo(const std::string& socketName, const std::string& target,
                                               QThread* thread, EventHandler targetHandler);
-    // The accepting side, on the Qt thread. The last is about the process that has connected.
+    // Makes the accepting side, on the Qt thread. The last argument describes the process that has connected.
     static QtOwned<IIpcLocalSocket> accept(QLocalSocket* socket, const std::string& socketName,
                                            helper::FaultFinder findFault);
 
@@ -49,7 +49,7 @@ private:
     IpcLocalSocket(QLocalSocket* socket, std::string socketName, std::string target,
                    EventHandler targetHandler);
 
-    // On the Qt thread.
+    // These functions run on the Qt thread.
     void internalConnect();
     void internalWrite(const QByteArray& message);
     void writeNext(const QByteArray& message);
@@ -58,7 +58,7 @@ private:
     void onError(QLocalSocket::LocalSocketError error);
     void onReadyRead();
     void onText(const std::string& text);
-    // Whether the process at the other end may have this name.
+    // Whether the process at the other end may use this name.
     bool admits(DWORD process, const std::string& name) const;
 
     void logMessage(const char* what, std::string_view message) const;
@@ -76,7 +76,7 @@ private:
     const std::string _socketName;
     std::string _target;
     mutable std::mutex _targetMutex;
-    // Handed over by the asynchronous calls.
+    // Messages of the asynchronous calls.
     std::deque<std::string> _unwritten;
     std::mutex _unwrittenMutex;
     std::atomic<bool> _enabled{true};

@@ -2,7 +2,7 @@
 
 #include "qt-platform/IIpcQtSocketPlugin.h"
 
-// The part that every Qt platform shares.
+// The implementation for all Qt platforms.
 class IpcQtSocketPlugin : public IIpcQtSocketPlugin {
 public:
     void initThread(QThread* mainThread) override;

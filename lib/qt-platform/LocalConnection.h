@@ -6,20 +6,20 @@
 
 class QLocalSocket;
 
-// Connects to the server of that name on this machine, if the socket is unconnected.
+// Connects to the server with this name on this computer. Does nothing when the socket is already in use.
 void connectToServer(QLocalSocket& socket, const std::string& serverName);
 
-// The name as no other installation has it. A server listens there when a neighbour of the same name has come
-// first, and its clients look for it there.
+// A second name for a server, unique to this installation. The server uses it when another installation has
+// already taken the first name. Clients try both.
 std::string unsharedName(const std::string& serverName);
 
-// Before a socket is destroyed: waits a moment for what was written to get out.
+// Waits a moment until everything is written. Call it before a socket is destroyed.
 void finishWriting(QLocalSocket& socket);
 
-// The process at the other end: of an accepted connection, and of one that this process has made. 0 when it
-// is unknown.
+// The process at the other end: the client of an accepted connection, or the server of an outgoing one. 0
+// when it is unknown.
 DWORD clientOf(const QLocalSocket& socket);
 DWORD serverOf(const QLocalSocket& socket);
 
-// That process, for the log.
+// Describes a process for the log.
 std::string describeProcess(DWORD processId);

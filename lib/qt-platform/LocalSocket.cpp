@@ -9,7 +9,7 @@ Q_LOGGING_CATEGORY(category, "LocalSocket")
 
 constexpr int reconnectIntervalMs = 3000;
 constexpr int errorLogIntervalMs = 180'000;
-// More than a process reports in days; beyond it the oldest go.
+// More than a process reports in days. When there are more, the oldest are dropped.
 constexpr std::size_t mostPendingMessages = 10'000;
 
 } // namespace
@@ -98,7 +98,7 @@ void LocalSocket::onLocalSocketConnected() {
     for (const auto& message : _pendingMessages) send(message);
 }
 
-// What a server that dies has not taken yet, the next one gets.
+// A message that the server has not read completely is sent again to the next server.
 void LocalSocket::onBytesWritten(qint64 count) {
     _bytesWritten += count;
     while (!_pendingMessages.empty() && _bytesWritten >= _pendingMessages.front().size()) {

@@ -26,7 +26,7 @@ public:
     void flush() override;
 
 private:
-    // On the Qt thread, like every member but the handler.
+    // All members but the handler are used on the Qt thread.
     void internalConnect();
     void internalWrite(const QByteArray& message);
     void send(const QByteArray& message);
@@ -39,7 +39,7 @@ private:
     const helper::PeerCheck _check;
     QLocalSocket _socket{this};
     std::string _serverName;
-    // Frames that have not left this process yet, oldest first, and how much of the first has.
+    // The frames that are not written yet, oldest first, and the number of written bytes of the first one.
     std::deque<QByteArray> _pendingMessages;
     qint64 _bytesWritten = 0;
     frame::Reader _reader;

@@ -9,7 +9,7 @@
 
 class QThread;
 
-// What every Qt platform makes for its Qt thread.
+// Makes the local sockets and servers of all Qt platforms, on their Qt thread.
 QtOwned<ILocalSocket> createLocalSocketOn(QThread* thread, helper::PeerCheck check);
 QtOwned<ILocalSocketServer> createLocalSocketServerOn(QThread* thread, const std::string& name,
                                                       helper::PeerCheck check);

@@ -11,7 +11,7 @@ namespace frame {
 namespace {
 
 constexpr quint32 nullText = 0xFFFFFFFF;
-// Texts are converted piece by piece: a large one costs no second copy of itself.
+// Texts are converted in pieces, so that a large one is not copied as a whole.
 constexpr std::size_t pieceSize = 32 * 1024;
 
 const QTextCodec* utf8() {

@@ -8,34 +8,34 @@
 #include <QIODevice>
 #include <QTextEncoder>
 
-// The form in which every local socket of the client carries a text: the length in bytes as 32 bits, then the
-// text as UTF-16, all big-endian. It is what QDataStream makes of a QString.
+// The form of a text on all local sockets of the client: the length in bytes as 32 bits, then the text as
+// UTF-16, all big-endian. QDataStream writes a QString the same way.
 namespace frame {
 
-// What is longer is refused on both sides, before anything is kept of it.
+// Longer texts are refused on both sides.
 constexpr quint32 MaximumLength = 128 * 1024 * 1024;
 
-// Null when the text is too long.
+// Returns null when the text is too long.
 QByteArray fromText(std::string_view text);
 
-// Takes the texts out of what arrives, in whatever pieces that is. One for each connection.
+// Reads the texts of one connection from pieces of any size.
 class Reader {
 public:
     enum class Result { Text, Incomplete, Corrupt };
 
-    // A text may be empty. After a corrupt frame nothing on this connection can be understood any more.
+    // A text may be empty. After a corrupt frame, nothing more can be read from this connection.
     Result read(QIODevice& device, std::string& text);
 
-    // Whether a text has begun and not ended.
+    // Whether a text has arrived only in part.
     bool isInsideText() const { return _encoder != nullptr; }
 
 private:
     void readPieces(QIODevice& device);
 
     std::string _text;
-    // In UTF-16 units.
+    // The missing part of the text, in UTF-16 units.
     std::size_t _missing = 0;
-    // There while a text arrives; remembers half a character between two pieces.
+    // Exists while a text arrives. It keeps half a character between two pieces.
     std::unique_ptr<QTextEncoder> _encoder;
 };
 

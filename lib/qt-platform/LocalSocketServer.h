@@ -25,7 +25,7 @@ private:
         frame::Reader reader;
     };
 
-    // On the Qt thread, like every member but the handler.
+    // All members but the handler are used on the Qt thread.
     void internalListen();
     void internalWriteData(const QByteArray& message);
     void onNewConnection();

@@ -18,9 +18,9 @@ void trustMachineAuthorities() {
     CertCloseStore(store, 0);
     if (authorities.isEmpty()) return;
 
-        // Qt would rather have them added to a configuration. But that ends its search for an authority of
-        // the computer when a server shows up with one: all of them would have to be read here, for a tenth
-        // of a second.
+        // This function is deprecated in Qt, which recommends a TLS configuration instead. With one, Qt would
+        // no longer look up the system's authorities when a server needs them. All of them would have to be
+        // loaded here, which takes a tenth of a second.
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wdeprecated-declarations"
     QSslSocket::addDefaultCaCertificates(authorities);

@@ -1,6 +1,5 @@
 #pragma once
 
-// Qt knows the authorities of the computer, and has to be told of those that were added to the machine. For
-// the Qt thread, before it makes a socket that may need them. The first time takes as long as OpenSSL's own
-// start.
+// Makes Qt trust the authorities of the Windows certificate store. Call it on the Qt thread before a socket
+// is made. The first call takes as long as the start of OpenSSL.
 void trustMachineAuthorities();

@@ -59,8 +59,8 @@ void MainThread::run() {
     qCDebug(category, "starting main loop on thread: %u", GetCurrentThreadId());
     const auto result = exec();
     qCDebug(category, "main loop finished with result %d", result);
-    // What was released here goes now, and then what OpenSSL keeps for the thread: the process may be gone
-    // before the thread's own clean-up comes to it.
+    // Destroy the released objects now, then OpenSSL's data of this thread. The process may end before the
+    // thread's own clean-up.
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     OPENSSL_thread_stop();
 }

@@ -7,7 +7,7 @@
 #include <QObject>
 #include <QThread>
 
-// The Qt thread, or the one for files: runs Qt's event loop until it is told to stop.
+// A thread with Qt's event loop: the Qt thread, the thread for links, or one for files.
 class MainThread : public QThread {
 public:
     static constexpr int stopLimitMs = 5000;
@@ -15,23 +15,22 @@ public:
     MainThread();
     ~MainThread() override;
 
-    // A platform has one, which runs once.
+    // Starts the thread of a platform. It can run only once.
     void startFor(const char* platform);
-    // Works off what was handed to the thread before, for at most five seconds. A busy thread can't be ended
-    // from outside without harm to the process: it is then left alone, with what it may still use, until the
-    // process ends.
+    // Waits up to five seconds until the posted work is done. A thread that is still busy can't be ended
+    // safely. It is left alone, with everything it uses, until the process ends.
     static void stop(std::unique_ptr<MainThread>& thread, std::unique_ptr<QCoreApplication>& application,
                      QDeadlineTimer limit = QDeadlineTimer(stopLimitMs));
 
-    // Ends the event loop behind everything that was posted before.
+    // Ends the event loop after everything that was posted before.
     void requestStop();
-    // False when the thread is still at work by then. It can't be forced, and must not be destroyed.
+    // Returns false when the thread is still at work at the time limit. It must not be destroyed then.
     bool waitForStopped(QDeadlineTimer limit = QDeadlineTimer(stopLimitMs));
 
 protected:
     void run() override;
 
 private:
-    // Stands on the thread itself.
+    // Lives on the thread itself.
     QObject _lastReceiver;
 };

@@ -6,13 +6,13 @@
 
 #include "common/tasks/ITaskQueue.h"
 
-// The way back from a Qt thread to an owner on the main thread: calls run there as tasks, in their order,
-// until the owner ends them, as it must before it goes. A copy is the same way.
+// Calls an owner on the main thread from a Qt thread. The calls run there as tasks, in their order. The owner
+// must call end() before it is destroyed. Copies share the same state.
 class OwnerCalls {
 public:
     explicit OwnerCalls(std::shared_ptr<common::ITaskQueue> queue) : _queue(std::move(queue)) {}
 
-    // From any thread.
+    // Can be called from any thread.
     template <typename Call>
     void push(Call call) const {
         _queue->push([hasEnded = _hasEnded, call = std::move(call)]() mutable {
@@ -20,11 +20,11 @@ public:
         });
     }
 
-    // On the main thread. Nothing runs from now on, neither what is on its way nor what is still pushed.
+    // Call this on the main thread. No call runs after it, not even one that is already posted.
     void end() const { *_hasEnded = true; }
 
 private:
     std::shared_ptr<common::ITaskQueue> _queue;
-    // Only the main thread looks at it.
+    // Only used on the main thread.
     std::shared_ptr<bool> _hasEnded = std::make_shared<bool>(false);
 };

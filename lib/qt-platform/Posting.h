@@ -6,8 +6,8 @@
 #include <QMetaObject>
 #include <QObject>
 
-// Has the object's own thread make the call, after everything that was posted there before. The name is for
-// the log.
+// Runs the call on the thread of the object, after everything that was posted there before. The log shows the
+// name.
 template <typename Call>
 bool post(QObject* object, const QLoggingCategory& category, const char* name, Call&& call) {
     if (QMetaObject::invokeMethod(object, std::forward<Call>(call), Qt::QueuedConnection)) return true;

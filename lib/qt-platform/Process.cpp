@@ -17,7 +17,7 @@ constexpr int restartWindowMs = 10'000;
 constexpr int restPauseMs = 300'000;
 constexpr int startLimitMs = 3000;
 
-// A program without a folder stands beside this one, and is looked for nowhere else.
+// A program without a folder is only looked for beside this one.
 QString wholePath(const std::wstring& path) {
     return QDir(QCoreApplication::applicationDirPath()).absoluteFilePath(QString::fromStdWString(path));
 }
@@ -31,7 +31,7 @@ Process::Process(QThread* thread, ProcessType type, const std::wstring& path, co
     for (const auto& argument : arguments) list << QString::fromStdWString(argument);
     _process.setProgram(wholePath(path));
     _process.setArguments(list);
-    // What the child prints stands among our own output; nobody would read it from a pipe.
+    // The output of the child goes to the output of this process.
     _process.setProcessChannelMode(QProcess::ForwardedChannels);
     if (folder.empty()) {
         const auto own = QCoreApplication::applicationDirPath();
@@ -154,7 +154,7 @@ void Process::onStateChanged(QProcess::ProcessState state) {
     if (!_keepAliveTimer.isActive()) _keepAliveTimer.start();
 }
 
-// Later, since Qt reports the end from inside the object that is to start again.
+// Posted for later: Qt reports the end from inside the object that is to start again.
 void Process::restart() {
     post(this, category(), "internalStartProcess", [this] {
         if (_keepAlive && _process.state() == QProcess::NotRunning) internalStartProcess();

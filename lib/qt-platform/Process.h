@@ -25,7 +25,7 @@ public:
     bool waitForFinished(std::int32_t milliseconds) override;
 
 private:
-    // On the Qt thread, like every member but the flag.
+    // All members but the flag are used on the Qt thread.
     void internalStartProcess();
     void internalTerminateProcess();
     void internalKillProcess();
@@ -38,10 +38,10 @@ private:
     QProcess _process{this};
     const ProcessType _type;
     std::atomic<bool> _keepAlive{true};
-    // Stops since the window began.
+    // How often the child has ended since the time window began.
     int _restartCount = 0;
     QElapsedTimer _restartWindow;
-    // The pause after too many stops.
+    // The pause after too many ends.
     QTimer _keepAliveTimer{this};
     std::vector<std::shared_ptr<std::promise<void>>> _waiting;
 };

@@ -18,17 +18,17 @@ namespace network {
 class ProxyRelay;
 }
 
-// Has the way to the network, with the relay that answers the proxies, and knows which question is open.
+// Has the network state and the relay of the process, and knows which proxy password the owner was asked for.
 class ProxyAuthenticator final : public IProxyAuthenticator {
 public:
-    // The storage may be null and must outlive the authenticator.
+    // The storage may be null, and must outlive the authenticator.
     explicit ProxyAuthenticator(common::credentialstorage::ICredentialStorage* storage);
     ~ProxyAuthenticator() override;
 
-    // Qt tells of a question. The proxy whose password the owner is to be asked for; no host when it is the
-    // question that is open, or no proxy's.
+    // Call this when Qt asks for a proxy login. Returns the proxy whose password the owner must enter. The
+    // host is empty when the owner was already asked, or when no proxy has asked.
     network::Place startRequest(const QAuthenticator& question);
-    // Called on one of Qt's threads.
+    // Called on a Qt thread.
     void setRequestHandler(std::function<void(const std::string& description)> handler) {
         _requestHandler.set(std::move(handler));
     }

@@ -4,6 +4,6 @@
 
 #include <QUrl>
 
-// How every connection reads an address.
+// Parses an address in the way that all connections use.
 QUrl toUrl(const std::string& address);
 QUrl toWebSocketUrl(const std::string& address);

@@ -17,7 +17,7 @@ struct QtCorePlatform::Private {
 
     const QtPlatformInstance instance{"QtCorePlatform"};
 
-    // Qt keeps pointing at these.
+    // Qt keeps pointers to these.
     std::string applicationName;
     char* argumentValues[2] = {applicationName.data(), nullptr};
     int argumentCount = 1;

@@ -15,22 +15,22 @@ class ICredentialStorage;
 }
 } // namespace common
 
-// The road to Qt for a process without windows. Qt's event loop runs on a thread of its own, the Qt thread;
-// everything made here lives there and is used from the main thread through plain interfaces. Only transfers
-// of files have another thread, since a network drive may hang. One platform a process.
+// Qt for a process without windows. Qt's event loop runs on a thread of its own, the Qt thread. Objects made
+// here live on that thread, and the main thread uses them through plain interfaces. File transfers have
+// threads of their own, since a network drive may hang. A process has one platform.
 class QtCorePlatform final : public IQtPlatform, public IQtNetworkPlugin, public IQtProcessPlugin {
 public:
-    // Both must outlive the platform. The storage may be null: proxy credentials then last as long as the
-    // process.
+    // Scheduler and storage must outlive the platform. Without a storage, proxy logins are lost when the
+    // process ends.
     QtCorePlatform(common::ITaskScheduler* scheduler,
                    common::credentialstorage::ICredentialStorage* credentialStorage,
                    const std::string& applicationName);
     ~QtCorePlatform() override;
 
     void startMainThread() const;
-    // Works off what was handed to the Qt thread before, for at most five seconds.
+    // Waits up to five seconds until the work posted to the Qt thread is done.
     void stopMainThread() const;
-    // Stops Qt ahead of the destruction. Nothing of the platform may be used afterwards.
+    // Stops Qt before the destruction. Don't use the platform after this.
     void shutdown();
 
     // IQtSocketPlugin
@@ -55,5 +55,5 @@ private:
     const std::unique_ptr<Private> _p;
 };
 
-// The machine's time zone as the default locale calls it, in standard time.
+// The time zone's name in the default language, in standard time.
 std::string getSystemTimeZoneName();

@@ -7,7 +7,7 @@ using network::Hindrance;
 namespace {
 
 Hindrance judgeHandshake(const QList<QSslError>& errors) {
-    // Whoever answers does not speak TLS.
+    // The other side does not speak TLS.
     if (errors.isEmpty()) return Hindrance::SignInPage;
     const bool isOnlyTime = std::all_of(errors.begin(), errors.end(), [](const QSslError& error) {
         return error.error() == QSslError::CertificateNotYetValid ||
@@ -41,7 +41,8 @@ Hindrance findHindrance(QNetworkReply::NetworkError error, const QList<QSslError
 bool isSuccess(const QNetworkReply& reply, const QByteArray& beginning) {
     const auto status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
     const auto type = reply.header(QNetworkRequest::ContentTypeHeader).toString();
-    // Some servers call each answer a page that has no other type. As text it has no byte order mark.
+    // Some servers send every answer with the type of a page, so the content decides. fromUtf8 drops a byte
+    // order mark.
     const bool isPage = type.startsWith("text/html", Qt::CaseInsensitive) &&
                         QString::fromUtf8(beginning).trimmed().startsWith('<');
     return status / 100 == 2 && !isPage;

@@ -6,13 +6,13 @@
 
 #include "network/Hindrance.h"
 
-// What an error of Qt's says of the way to the servers, together with those of the certificate. `told` is the
-// word of the relay: on the way through a proxy, it knows better.
+// Finds the hindrance for an error of Qt and the certificate errors. `told` is what the relay has reported.
+// With a proxy, the relay knows more than Qt.
 network::Hindrance findHindrance(QAbstractSocket::SocketError error, const QList<QSslError>& sslErrors,
                                  network::Hindrance told);
 network::Hindrance findHindrance(QNetworkReply::NetworkError error, const QList<QSslError>& sslErrors,
                                  network::Hindrance told);
 
-// Whether the service has done what it was asked for. Networks that want their users to sign in first answer
-// in its place, with a page or the way to one, and it never sends a page itself.
+// Whether the answer comes from the client's servers and means success. Some networks answer in their place
+// with a sign-in page or a redirect to one. The servers never send a page.
 bool isSuccess(const QNetworkReply& reply, const QByteArray& beginning);

@@ -2,10 +2,10 @@
 
 #include "common/tasks/IMainLoop.h"
 
-// The main thread sleeps in Qt's event loop, for a process with windows. Tasks and window messages also go on
-// while a dialog runs a loop of its own.
+// The main loop of a process with windows: the main thread sleeps in Qt's event loop. Tasks also run while a
+// dialog has a loop of its own.
 //
-// There has to be a QApplication first. That the last window was closed does not end this loop.
+// Needs a QApplication. The loop goes on when the last window is closed.
 class QtMainLoop final : public common::IMainLoop {
 public:
     void run() override;

@@ -49,6 +49,6 @@ void qtPlatformMessageHandler(QtMsgType type, const QMessageLogContext& context,
     auto text = message.toStdString();
     if (context.category) text = "[ " + std::string(context.category) + " ] " + text;
     logger->log(*level, logger->fullName(), text, {});
-    // Qt ends the process as soon as this returns.
+    // Qt ends the process when this function returns.
     if (type == QtFatalMsg) common::Logger::flush();
 }

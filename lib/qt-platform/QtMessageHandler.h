@@ -8,6 +8,6 @@ namespace common {
 class ILogger;
 }
 
-// Everything that Qt logs, on any thread, goes to the platform's logger. Without one it is dropped.
+// Sends Qt's log lines from all threads to the platform's logger. Without a logger they are dropped.
 void qtPlatformMessageHandler(QtMsgType type, const QMessageLogContext& context, const QString& message);
 void setQtPlatformLogger(std::shared_ptr<common::ILogger> logger);

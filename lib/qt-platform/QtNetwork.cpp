@@ -9,7 +9,7 @@
 
 namespace {
 
-// Somebody may send thousands of files at once. They share these then.
+// When thousands of files are sent at once, they share these threads.
 constexpr std::size_t mostFileThreads = 32;
 
 } // namespace
@@ -74,7 +74,7 @@ std::shared_ptr<QThread> QtNetwork::fileThread() {
         }
     }
     auto user = found->user.lock();
-    // It owns nothing, and only says that somebody is there.
+    // The pointer owns nothing. It only marks the thread as used.
     if (!user) user = {std::make_shared<char>(), found->thread.get()};
     found->user = user;
     return user;

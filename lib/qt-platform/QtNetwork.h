@@ -9,15 +9,15 @@ class ITaskQueue;
 class ITaskScheduler;
 } // namespace common
 
-// The network half of the Qt platform: what all queries and WebSockets of the process share. It is made when
-// it is first needed.
+// The network part of the Qt platform, shared by all queries and WebSockets of the process. It is made at its
+// first use.
 class QtNetwork final : public IQtNetworkPlugin {
 public:
     QtNetwork(QThread& thread, common::ITaskScheduler& scheduler,
               common::credentialstorage::ICredentialStorage* credentialStorage);
     ~QtNetwork() override;
 
-    // Requests the end of what lives on the Qt thread, before that thread stops, and stops the others.
+    // Ends everything that lives on the Qt thread, before that thread stops. Also stops the other threads.
     void shutdown(std::unique_ptr<QCoreApplication>& application);
 
     QtOwned<IHttpQuery> createHttpQuery() override;
@@ -36,8 +36,8 @@ private:
     const std::shared_ptr<common::ITaskQueue> _httpQueryQueue;
     std::shared_ptr<ProxyAuthenticator> _proxyAuthenticator;
 
-    // A network drive may hang while a file is read or written there. So each file has one to itself for as
-    // long as it is on its way.
+    // Each transfer of a file has a thread of its own, since a network drive may hang while a file is read or
+    // written.
     struct FileThread {
         std::unique_ptr<MainThread> thread;
         std::weak_ptr<QThread> user;
@@ -45,6 +45,6 @@ private:
     std::vector<FileThread> _fileThreads;
     std::size_t _nextShared = 0;
 
-    // Stands still while the main thread is behind with what the servers say.
+    // This thread blocks while the main thread is behind with messages of the servers.
     std::unique_ptr<MainThread> _linkThread;
 };

@@ -1,10 +1,10 @@
 #pragma once
 
-// The claim of a Qt platform, of whatever kind, to be the only one in the process. While it lives, everything
-// that Qt logs goes to the logger "QtPlatform".
+// Makes sure that the process has only one Qt platform. While this object lives, Qt's log lines go to the
+// logger "QtPlatform".
 class QtPlatformInstance {
 public:
-    // Ends the process when there is another platform.
+    // Ends the process when there is already another platform.
     explicit QtPlatformInstance(const char* platformName);
     ~QtPlatformInstance();
     QtPlatformInstance(const QtPlatformInstance&) = delete;

@@ -2,9 +2,9 @@
 
 #include <QUrl>
 
-QNetworkProxy toQtProxy(const network::ProxyRelay& relay, std::uint16_t door) {
-    QNetworkProxy proxy(QNetworkProxy::HttpProxy, network::ProxyRelay::host, door);
-    // For plain addresses, too.
+QNetworkProxy toQtProxy(const network::ProxyRelay& relay, std::uint16_t relayPort) {
+    QNetworkProxy proxy(QNetworkProxy::HttpProxy, network::ProxyRelay::host, relayPort);
+    // Plain HTTP requests use a tunnel, too.
     proxy.setCapabilities(QNetworkProxy::TunnelingCapability | QNetworkProxy::HostNameLookupCapability);
     proxy.setRawHeader("Proxy-Authorization", QByteArray::fromStdString(relay.authorization()));
     return proxy;
@@ -14,7 +14,7 @@ QList<QNetworkProxy> RelayedProxies::queryProxy(const QNetworkProxyQuery& query)
     const auto url = query.url();
     const auto proxies = _search.find(url.scheme().toStdString(), url.host().toStdString());
     if (proxies.empty()) return {QNetworkProxy::NoProxy};
-    if (!_ownDoor) return {toQtProxy(*_relay, _relay->doorTo(proxies))};
-    *_ownDoor = _relay->open(proxies);
-    return {toQtProxy(*_relay, _ownDoor->port)};
+    if (!_ownPort) return {toQtProxy(*_relay, _relay->portTo(proxies))};
+    *_ownPort = _relay->open(proxies);
+    return {toQtProxy(*_relay, _ownPort->port)};
 }

@@ -7,21 +7,21 @@
 #include "network/proxy/ProxyRelay.h"
 #include "network/proxy/ProxySearch.h"
 
-// As Qt wants it.
-QNetworkProxy toQtProxy(const network::ProxyRelay& relay, std::uint16_t door);
+// The relay's port as a proxy for Qt.
+QNetworkProxy toQtProxy(const network::ProxyRelay& relay, std::uint16_t relayPort);
 
-// Has what Qt asks for go through the proxies that are set, if any, by way of the relay.
+// Makes Qt use the relay for each request that needs a proxy.
 class RelayedProxies final : public QNetworkProxyFactory {
 public:
-    // With a door of its own, for a request that wants to know what has gone through it.
+    // With `ownPort`, the request gets a port of its own and can see how many bytes have passed.
     explicit RelayedProxies(std::shared_ptr<network::ProxyRelay> relay,
-                            std::shared_ptr<network::Door> ownDoor = nullptr)
-        : _relay(std::move(relay)), _ownDoor(std::move(ownDoor)) {}
+                            std::shared_ptr<network::RelayPort> ownPort = nullptr)
+        : _relay(std::move(relay)), _ownPort(std::move(ownPort)) {}
 
     QList<QNetworkProxy> queryProxy(const QNetworkProxyQuery& query) override;
 
 private:
     const std::shared_ptr<network::ProxyRelay> _relay;
-    const std::shared_ptr<network::Door> _ownDoor;
+    const std::shared_ptr<network::RelayPort> _ownPort;
     network::ProxySearch _search;
 };

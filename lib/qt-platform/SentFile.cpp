@@ -8,14 +8,14 @@
 
 namespace {
 
-// More than a fast line takes between two looks.
+// More than a fast line sends between two checks.
 constexpr qint64 mostBytesAhead = 8 << 20;
 constexpr int lookMs = 20;
 
 } // namespace
 
 qint64 SentFile::readData(char* data, qint64 size) {
-    if (_door->bytes && _read - *_door->bytes > mostBytesAhead) {
+    if (_relayPort->bytes && _read - *_relayPort->bytes > mostBytesAhead) {
         QTimer::singleShot(lookMs, this, &SentFile::readyRead);
         return 0;
     }
@@ -27,7 +27,7 @@ qint64 SentFile::readData(char* data, qint64 size) {
     return read;
 }
 
-// A server that wants to know who we are has it sent from its beginning again.
+// When a server asks for a login, Qt sends the file again from its beginning.
 bool SentFile::seek(qint64 position) {
     if (position == 0) {
         _read = 0;
@@ -38,7 +38,7 @@ bool SentFile::seek(qint64 position) {
 
 bool SentFile::hasWhatWasRead() {
     if (fileTime(FileModificationTime) == _changed) return true;
-    _door = std::make_shared<network::Door>();
+    _relayPort = std::make_shared<network::RelayPort>();
     const auto size = _read;
     const auto checksum = _checksum;
     seek(0);

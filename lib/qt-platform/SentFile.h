@@ -10,19 +10,19 @@
 
 #include "network/proxy/ProxyRelay.h"
 
-// A file on its way out. What others write to it meanwhile would make it a mixture of the old one and the
-// new.
+// A file that is being sent. If another program changes it meanwhile, the server would get a mixture of the
+// old and the new file.
 class SentFile final : public QFile {
 public:
     using QFile::QFile;
 
-    // Opened, and before anything is read. Through a door it gives no more than goes on there: Qt takes all
-    // that it gets for a proxy into the memory.
-    void begin(std::shared_ptr<const network::Door> door) {
-        _door = std::move(door);
+    // Call this after opening and before reading. The file is read only as fast as the relay sends it on: Qt
+    // would load all of it into memory.
+    void begin(std::shared_ptr<const network::RelayPort> relayPort) {
+        _relayPort = std::move(relayPort);
         _changed = fileTime(FileModificationTime);
     }
-    // Whether the file still has all that has been read of it. A log that has only grown has.
+    // Whether the part that was read is unchanged. A log file may have grown.
     bool hasWhatWasRead();
 
     bool seek(qint64 position) override;
@@ -33,9 +33,10 @@ protected:
 private:
     static constexpr uint firstChecksum = 1;
 
-    std::shared_ptr<const network::Door> _door;
+    std::shared_ptr<const network::RelayPort> _relayPort;
     QDateTime _changed;
     qint64 _read = 0;
-    // Quick, since gigabytes go through it, and nobody is to be kept from forging it.
+    // A fast checksum, since files can have gigabytes. It only finds changes, and does not protect against
+    // forgery.
     uint _checksum = firstChecksum;
 };

@@ -2,8 +2,8 @@
 
 #include <QNetworkAccessManager>
 
-// Gives no server a password or an account, whatever it asks for. Left to itself, Qt answers "Negotiate" and
-// "NTLM" as the signed-in user, and 407 with what a proxy has got.
+// Never sends a login to a server. Qt alone would answer "Negotiate" and "NTLM" with the signed-in user's
+// account, and a server's 407 with a proxy's login.
 class ServerAccessManager final : public QNetworkAccessManager {
 protected:
     QNetworkReply* createRequest(Operation operation, const QNetworkRequest& request,

@@ -4,8 +4,7 @@
 
 namespace SslError {
 
-// What is wrong with a server's certificate, by Qt's numbers: 0 to 36. Only those that are used by name have
-// one here.
+// Certificate errors with Qt's numbers, from 0 to 36. Only the ones that are used by name are listed.
 enum class ErrorCode : std::int32_t {
     Unspecified = -1,
     NoError = 0,

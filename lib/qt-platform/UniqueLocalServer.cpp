@@ -20,7 +20,7 @@ QString pathOf(const std::string& name) {
     return QFile::decodeName(platform::pipePath(name).c_str());
 }
 
-// Held by who removes a name, so that nobody removes that of a server which has come meanwhile.
+// Locks a name while a dead server's name is removed. Without it, the name of a new server could be removed.
 class NameLock {
 public:
     explicit NameLock(const QString& path) : _file(path + ".lock") { _file.tryLock(lockLimitMs); }
@@ -29,7 +29,7 @@ private:
     QLockFile _file;
 };
 
-// The process that answers to the name; 0 when none does.
+// The process that listens under the name, or 0.
 DWORD holderOf(const QString& path) {
     QLocalSocket probe;
     probe.connectToServer(path);
@@ -57,7 +57,7 @@ void UniqueLocalServer::close() {
     if (!isListening()) return;
     const auto path = fullServerName(), kept = path + ".kept";
     const NameLock lock(path);
-    // Qt removes the name, even when somebody has it now who took us for a stranger.
+    // Qt removes the name, even when another server has taken it over meanwhile.
     const bool isOurs = holderOf(path) == GetCurrentProcessId();
     if (!isOurs) QFile::rename(path, kept);
     QLocalServer::close();

@@ -6,20 +6,18 @@
 
 #include "system/ClientProcess.h"
 
-// A QLocalServer that never takes a name from a living server of the client's.
+// A QLocalServer that never takes over the name of a running server of the client.
 class UniqueLocalServer final : public QLocalServer {
 public:
     using QLocalServer::QLocalServer;
     ~UniqueLocalServer() override;
 
-    // Clients find the server with connectToServer. The error is AddressInUseError when the name is taken.
+    // Clients connect with connectToServer. The error is AddressInUseError when the name is taken.
     bool listen(const std::string& name);
-    // For a name that is in use: clears away what a dead server has left of it, or a stranger has put there,
-    // and listens. The check tells a stranger.
+    // Takes over a name in use, if its server is dead or fails the check, and listens.
     bool listenAfterDead(const std::string& name, const helper::PeerCheck& check);
     void close();
 
-    // The next connection by a process in which the check finds no fault; null when there is none. The others
-    // end.
+    // The next connection from a process that passes the check, or null. Other connections are closed.
     QLocalSocket* nextAdmitted(const helper::PeerCheck& check);
 };

@@ -71,7 +71,7 @@ void WebSocket::sendTextMessage(const std::string& message) {
 }
 
 void WebSocket::ping(const std::vector<std::uint8_t>& payload) {
-    // Qt sends what fits.
+    // Qt would cut a longer payload.
     BOOST_ASSERT_MSG(payload.size() <= 125, "Cannot handle payload bigger than 125");
     if (_link) _link->ping(toBytes(payload));
 }
@@ -117,12 +117,13 @@ void WebSocket::setProxyAuthenticationRequiredHandler(ProxyAuthenticationRequire
     _handlers->proxyAuthenticationRequired = std::move(handler);
 }
 
-// Others go the same way with the relay's own login, and the password stays here.
-void WebSocket::onConnected(std::uint16_t door) {
-    if (door) {
+// The owner gets the relay's port and login, so that other connections can use the same proxy. The proxy's
+// own password stays in the relay.
+void WebSocket::onConnected(std::uint16_t relayPort) {
+    if (relayPort) {
         qCInfo(category, "Calling ConnectedHandler with proxy information");
         const auto& [user, password] = _proxyAuthenticator->relay()->login();
-        call(&Handlers::connected, std::string(network::ProxyRelay::host), door, text::toWide(user),
+        call(&Handlers::connected, std::string(network::ProxyRelay::host), relayPort, text::toWide(user),
              text::toWide(password));
     } else {
         qCInfo(category, "Calling ConnectedHandler without proxy information");
@@ -132,7 +133,7 @@ void WebSocket::onConnected(std::uint16_t door) {
 }
 
 void WebSocket::onDisconnected() {
-    // First, since the owner may open again at once.
+    // Reset this first: the owner may open again at once.
     _link.reset();
     _isTurnedAway = false;
     call(&Handlers::disconnected);
@@ -167,7 +168,7 @@ void WebSocket::onPong(std::uint64_t elapsedMilliseconds, const std::vector<std:
 
 template <typename Handler, typename... Arguments>
 void WebSocket::call(Handler Handlers::*handler, const Arguments&... arguments) {
-    // The owner may let go of the socket, or of its handlers, while it is called.
+    // The owner may destroy the socket or its handlers during the call.
     const auto handlers = _handlers;
     if (_resets == 0 && *handlers.*handler) (*handlers.*handler)(arguments...);
 }

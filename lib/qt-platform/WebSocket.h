@@ -9,8 +9,8 @@
 #include "qt-platform/QtOwned.h"
 #include "qt-platform/WebSocketLink.h"
 
-// The owner's side of a WebSocket. Lives on the main thread and sees to it that the owner hears of one end
-// for each opening and each closing, and of every message that it sends.
+// The main thread's part of a WebSocket. The owner gets exactly one end for each opening and each closing,
+// and one answer for each message.
 class WebSocket final : public IWebSocket, private WebSocketLink::Owner {
 public:
     WebSocket(QThread& thread, std::shared_ptr<ProxyAuthenticator> proxyAuthenticator,
@@ -54,7 +54,7 @@ private:
     };
 
     // WebSocketLink::Owner
-    void onConnected(std::uint16_t door) override;
+    void onConnected(std::uint16_t relayPort) override;
     void onDisconnected() override;
     void onError(Error error) override;
     void onSslErrors(const std::vector<SslError::ErrorCode>& errors) override;
@@ -71,17 +71,17 @@ private:
     QThread& _thread;
     const std::shared_ptr<ProxyAuthenticator> _proxyAuthenticator;
     const std::shared_ptr<common::ITaskQueue> _queue;
-    // For what must be heard even when its link has been replaced.
+    // For calls that must arrive even when their link has been replaced.
     const OwnerCalls _calls{_queue};
 
     QNetworkRequest _request;
     QList<QSslError::SslError> _ignoredSslErrors;
     std::shared_ptr<Handlers> _handlers = std::make_shared<Handlers>();
-    // While not 0, calls come in that were on their way when the handlers were reset.
+    // While this is not 0, handler calls are dropped: they were posted before the handlers were reset.
     int _resets = 0;
 
-    // From an opening until its end has been heard here.
+    // Exists from an opening until its end has been reported.
     QtOwned<WebSocketLink> _link;
-    // The proxy has turned the link away. Its end may still come; the owner need not wait for it.
+    // The proxy has refused the link. Its end may still follow, but the owner can open again before that.
     bool _isTurnedAway = false;
 };

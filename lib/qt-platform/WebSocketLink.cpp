@@ -24,7 +24,7 @@ namespace {
 
 Q_LOGGING_CATEGORY(category, "WebSocket")
 
-// A new one may get through where the first is stuck.
+// After this time, a new connection may get through where the first one hangs.
 constexpr int openingLimitMs = 20'000;
 constexpr int closingLimitMs = 5'000;
 
@@ -32,7 +32,7 @@ std::string shownUrl(const QUrl& url) {
     return common::maskUrl(url.toString(QUrl::FullyEncoded).toStdString());
 }
 
-// Of an answer that is not that of a WebSocket, or 0. Only Qt's text has it.
+// The HTTP status of an answer that refuses the WebSocket, or 0. Qt tells it only in the error's text.
 unsigned statusIn(const QString& error) {
     static const QRegularExpression status("status code: (\\d+)");
     return status.match(error).captured(1).toUInt();
@@ -137,7 +137,7 @@ template <typename Call>
 void WebSocketLink::deliver(int size, Call call) {
     auto place = _backlog->enter(static_cast<std::size_t>(size));
     while (!place && !_backlog->hasEnded()) {
-        // What the main thread says meanwhile must not pile up either, and it may be the end.
+        // Handle the calls of the main thread meanwhile. One of them may close the link.
         QCoreApplication::sendPostedEvents(this, QEvent::MetaCall);
         place = _backlog->enter(static_cast<std::size_t>(size));
     }
@@ -152,7 +152,7 @@ void WebSocketLink::internalOpen(const QNetworkRequest& request) {
         _search.find(request.url().scheme().toStdString(), request.url().host().toStdString());
     _hasProxy = !proxies.empty();
     auto& relay = *_proxyAuthenticator->relay();
-    _socket->setProxy(toQtProxy(relay, relay.doorTo(proxies)));
+    _socket->setProxy(toQtProxy(relay, relay.portTo(proxies)));
     _limit.start(openingLimitMs);
     _socket->open(request);
 }
@@ -169,18 +169,18 @@ void WebSocketLink::onWebSocketConnected() {
     _limit.stop();
     _wasConnected = true;
     way().SetHindrance(Hindrance::None);
-    // There is a way without: a question that is still open has outlived its reason, and the next is a new
-    // one.
+    // The proxy let the link through, so an open question for a password is obsolete.
     _proxyAuthenticator->requestCancelled();
     report("websocket-connected", {{"url", shownUrl(_socket->requestUrl())}});
     qCDebug(category, "Connected with the following (raw) headers:");
     for (const auto& name : _socket->request().rawHeaderList())
         qCDebug(category, "    Name: %s", name.constData());
-    _calls.push(
-        [this, door = _hasProxy ? _socket->proxy().port() : std::uint16_t{0}] { _owner.onConnected(door); });
+    _calls.push([this, relayPort = _hasProxy ? _socket->proxy().port() : std::uint16_t{0}] {
+        _owner.onConnected(relayPort);
+    });
 }
 
-// Of one failure Qt may tell several times: once for each line of an answer that is not that of a WebSocket.
+// Qt can report one failure several times: once for each line of an answer that refuses the WebSocket.
 void WebSocketLink::onWebSocketError(QAbstractSocket::SocketError error) {
     if (!_error || _error == QAbstractSocket::RemoteHostClosedError) {
         _error = error;
@@ -193,7 +193,7 @@ void WebSocketLink::onWebSocketSslErrors(const QList<QSslError>& errors) {
     _sslErrors = errors;
     const auto matched = matchIgnoredSslErrors(errors, _ignoredSslErrors, category());
     if (!matched.isEmpty()) return _socket->ignoreSslErrors(matched);
-    // The owner can only take note: the handshake fails.
+    // The owner is only informed. The handshake fails in any case.
     _calls.push([this, codes = fromQSslErrors(errors)] { _owner.onSslErrors(codes); });
 }
 
@@ -216,7 +216,7 @@ void WebSocketLink::end() {
         if (_socket->state() != QAbstractSocket::UnconnectedState) _socket->abort();
     }
     if (_wasConnected) {
-        // Whatever a file has met since.
+        // The link worked, so a hindrance that a file transfer has reported is not the link's.
         way().SetHindrance(Hindrance::None);
     } else if (!_wasClosed) {
         const auto status = statusIn(_errorText);
@@ -234,7 +234,7 @@ void WebSocketLink::end() {
 }
 
 void WebSocketLink::handleError(QAbstractSocket::SocketError error) {
-    // The end says the one, and the question for credentials the other.
+    // The owner learns of these two by other calls.
     if (error == QAbstractSocket::RemoteHostClosedError ||
         error == QAbstractSocket::ProxyAuthenticationRequiredError) {
         return;
@@ -243,7 +243,7 @@ void WebSocketLink::handleError(QAbstractSocket::SocketError error) {
     _calls.push([this, error] { _owner.onError(toError(error)); });
 }
 
-// The address tells which connection came to which end.
+// The object's address in the report tells which end belongs to which connection.
 void WebSocketLink::report(const char* tag, std::map<std::string, common::metrics::MetricValue> values) {
     std::ostringstream object;
     object << "0x" << std::uppercase << std::hex << reinterpret_cast<std::uintptr_t>(this);

@@ -20,19 +20,19 @@
 #include "qt-platform/OwnerCalls.h"
 #include "qt-platform/ProxyAuthenticator.h"
 
-// One connection of a WebSocket, from its opening to its end. It is used from the main thread and works on
-// the thread for links. It reads only as fast as the main thread deals with what comes, and so that thread
-// may stand still: nothing else lives there.
+// One connection of a WebSocket, from its opening to its end. The main thread uses it, and it works on the
+// thread for links. It reads only as fast as the main thread handles the messages. The thread can block for
+// that, so no other object lives there.
 class WebSocketLink final : public QObject {
 public:
-    // Hears from the link on the main thread, until it ends the link's calls.
+    // Gets the link's events on the main thread, until the link is released.
     class Owner {
     public:
-        // Through a door of the relay, or 0.
-        virtual void onConnected(std::uint16_t door) = 0;
-        // The last call, and the only one of its kind: the link never came about, was lost or was closed.
+        // The relay's port that leads through the proxy, or 0 without a proxy.
+        virtual void onConnected(std::uint16_t relayPort) = 0;
+        // The last call, made once: the link has failed, was lost or was closed.
         virtual void onDisconnected() = 0;
-        // Comes before the end that it brings.
+        // Called before the end that follows from the error.
         virtual void onError(IWebSocket::Error error) = 0;
         virtual void onSslErrors(const std::vector<SslError::ErrorCode>& errors) = 0;
         virtual void onProxyAuthenticationRequired(const std::string& host, std::uint16_t port) = 0;
@@ -43,14 +43,14 @@ public:
     protected:
         ~Owner() = default;
     };
-    // Called on the link's thread, with whether the whole message was taken.
+    // Called on the link's thread. Tells whether the whole message was taken.
     using Sent = std::function<void(bool complete)>;
 
     WebSocketLink(QThread& thread, Owner& owner, const std::shared_ptr<common::ITaskQueue>& queue,
                   std::shared_ptr<ProxyAuthenticator> proxyAuthenticator);
     ~WebSocketLink() override;
 
-    // The owner lets go, and hears nothing more.
+    // Destroys the link. The owner gets no more calls.
     void release();
 
     void open(const QNetworkRequest& request, const QList<QSslError::SslError>& ignoredSslErrors);
@@ -60,18 +60,18 @@ public:
     void ping(const QByteArray& payload);
 
 private:
-    // All on the link's thread, like every member but the backlog.
+    // These run on the link's thread. All members but the backlog are used there.
     void internalOpen(const QNetworkRequest& request);
     void makeSocket();
     void internalClose();
-    // Hands on what the other side has sent, once there is room for it.
+    // Passes data of the server to the owner, when the backlog has room for it.
     template <typename Call>
     void deliver(int size, Call call);
     void onWebSocketConnected();
     void onWebSocketError(QAbstractSocket::SocketError error);
     void onWebSocketSslErrors(const QList<QSslError>& errors);
     void onWebSocketProxyAuthenticationRequired(const QNetworkProxy&, const QAuthenticator* question);
-    // Once Qt has said all that it has to say.
+    // Ends the link after Qt has reported everything.
     void endSoon();
     void end();
     void handleError(QAbstractSocket::SocketError error);
@@ -86,18 +86,18 @@ private:
     common::Logger _logger{"WebSocket"};
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
 
-    // Made when it is opened: it takes its authorities with it.
+    // Made when the link opens: it takes the trusted authorities of that moment.
     std::unique_ptr<QWebSocket> _socket;
     network::ProxySearch _search;
     bool _hasProxy = false;
-    // Ends an opening or a closing that the other side does not answer.
+    // The time limit for opening and closing.
     QTimer _limit{this};
     QList<QSslError::SslError> _ignoredSslErrors;
     QList<QSslError> _sslErrors;
     bool _wasConnected = false;
     bool _wasClosed = false;
     bool _isEnding = false;
-    // What brings the end.
+    // The error that ends the link.
     std::optional<QAbstractSocket::SocketError> _error;
     QString _errorText;
 };

@@ -144,23 +144,24 @@ TEST_CASE("Whoever stands in a proxy's place does not get its password in a form
     CHECK(stolenBy(proxy).empty());
 }
 
-TEST_CASE("A door to a proxy opens for who has its login, however many others stand there") {
+TEST_CASE(
+    "A port of the relay accepts the client with its login, however many other programs connect to it") {
     const TestMachine machine;
     const auto proxy = startSquid("digest");
     const auto server = startNginx("location / { return 200 hello; }");
     const auto connectivity = std::make_shared<network::NetworkConnectivity>();
     const auto passwords = connectivity->GetProxyPasswords();
     network::ProxyRelay relay(connectivity);
-    const auto door = relay.doorTo({{"127.0.0.1", proxy.port()}});
+    const auto relayPort = relay.portTo({{"127.0.0.1", proxy.port()}});
     boost::asio::io_context loop;
     std::vector<boost::asio::ip::tcp::socket> strangers;
     for (int i = 0; i < 300; ++i) {
-        strangers.emplace_back(loop).connect({boost::asio::ip::address_v4::loopback(), door});
+        strangers.emplace_back(loop).connect({boost::asio::ip::address_v4::loopback(), relayPort});
     }
     const auto& [user, password] = relay.login();
     const auto ask = [&](const std::string& login) {
         return outputOf("curl -skm 20 -w '%{http_connect}' -x http://" + login +
-                        "127.0.0.1:" + std::to_string(door) + ' ' + addressOf(server));
+                        "127.0.0.1:" + std::to_string(relayPort) + ' ' + addressOf(server));
     };
     CHECK(ask("") == "407");
     CHECK(ask(user + ":wrong@") == "407");
@@ -172,23 +173,23 @@ TEST_CASE("A door to a proxy opens for who has its login, however many others st
 
 // The sanitizers open files themselves to look at an object.
 #ifndef __SANITIZE_ADDRESS__
-TEST_CASE("Where no door to a proxy can be opened there is no way, until one can") {
+TEST_CASE("Without a free port the relay has no way to the servers, until there is one again") {
     const TestMachine machine;
     const auto connectivity = std::make_shared<network::NetworkConnectivity>();
     network::ProxyRelay relay(connectivity);
-    const auto known = relay.doorTo({{"proxy.test", 1}});
+    const auto known = relay.portTo({{"proxy.test", 1}});
     rlimit files{};
     getrlimit(RLIMIT_NOFILE, &files);
     const int next = dup(STDERR_FILENO);
     close(next);
     const rlimit none{static_cast<rlim_t>(next), files.rlim_max};
     setrlimit(RLIMIT_NOFILE, &none);
-    const auto door = relay.doorTo({});
+    const auto relayPort = relay.portTo({});
     setrlimit(RLIMIT_NOFILE, &files);
-    CHECK(door == 0);
+    CHECK(relayPort == 0);
     CHECK(connectivity->GetHindrance() == network::Hindrance::Proxy);
-    CHECK(relay.doorTo({{"proxy.test", 1}}) == known);
-    CHECK(relay.doorTo({}) != 0);
+    CHECK(relay.portTo({{"proxy.test", 1}}) == known);
+    CHECK(relay.portTo({}) != 0);
 }
 #endif
 

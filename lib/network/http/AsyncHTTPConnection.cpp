@@ -127,7 +127,7 @@ void AsyncHTTPConnection::onResult(Task task, HTTPExchange::Result result) {
     if (!result.response) return fail(task, result.status);
     _services.connectivity->ResetConnectivityCheck();
     const bool isFollowed = follow(task, result);
-    // The server may take its time to say goodbye. Nobody waits for that.
+    // Closing can wait for the server. The answer is passed on without waiting.
     if (!result.isOpen) AsyncClose();
     if (!isFollowed) return task.handler(result.status, std::move(result.response));
     if (!_makesOwnSockets && !isOpenFor(task.url.host, task.url.port))
@@ -135,7 +135,7 @@ void AsyncHTTPConnection::onResult(Task task, HTTPExchange::Result result) {
     start(std::move(task));
 }
 
-// Makes the task one for where the server points, if it does.
+// When the answer redirects, changes the task to the new address and returns true.
 bool AsyncHTTPConnection::follow(Task& task, const HTTPExchange::Result& result) const {
     static constexpr HTTPStatusCode redirects[] = {HTTPStatusCode::MovedPermanently, HTTPStatusCode::Found,
                                                    HTTPStatusCode::SeeOther,
@@ -145,7 +145,7 @@ bool AsyncHTTPConnection::follow(Task& task, const HTTPExchange::Result& result)
     const auto location = result.response->GetHeader("Location");
     if (!isRedirect || location.empty() || task.request->redirectsLeft == 0) return false;
     const auto to = ResolveLocation(task.url, location);
-    // Who has asked over TLS believes the answer.
+    // Never from HTTPS to HTTP: the caller trusts the answer.
     if (!to || (task.url.scheme == "https" && to->scheme != "https")) return false;
     if (result.status == HTTPStatusCode::SeeOther) {
         if (!common::equalsIgnoringCase(task.request->method, "HEAD")) task.request->method = "GET";

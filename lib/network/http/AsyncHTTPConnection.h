@@ -11,13 +11,13 @@
 
 namespace network {
 
-// One request after the other, over one socket as long as that lasts.
+// Sends one request after the other, and keeps the socket for the next one if the server allows it.
 class AsyncHTTPConnection final : public IHTTPConnection,
                                   public std::enable_shared_from_this<AsyncHTTPConnection> {
 public:
-    // Finds its own way to wherever a request goes.
+    // Opens a socket of its own for each server.
     AsyncHTTPConnection(SocketServices services, std::shared_ptr<HTTPCookieStore> cookies);
-    // Speaks over a socket that somebody else has connected, and goes nowhere else.
+    // Uses a socket that the caller has connected, and no other.
     explicit AsyncHTTPConnection(std::shared_ptr<AsyncTCPSocket> socket);
     ~AsyncHTTPConnection() override;
 
@@ -34,7 +34,7 @@ public:
 
     void SubmitRequest(const std::string& url, std::shared_ptr<AsyncHTTPRequest> request,
                        HTTPResponseHandler handler);
-    // Whether the next request to this server needs no new connection.
+    // Whether a connection to this server is open.
     bool isOpenFor(const std::string& host, std::uint32_t port) const;
 
 private:

@@ -57,7 +57,7 @@ AsyncHTTPConnectionPool::RequestHandlingMethod AsyncHTTPConnectionPool::DecideHa
                                                                              : RequestHandlingMethod::Reject;
 }
 
-// The one that was used last, so that those too many grow old.
+// Takes the connection that was used last, so that connections too many stay idle and are removed.
 AsyncHTTPConnectionPool::Connection AsyncHTTPConnectionPool::GetOrCreateConnection(
     const endpoint_t& endpoint) {
     Connection best;
@@ -84,7 +84,7 @@ void AsyncHTTPConnectionPool::ExecuteRequest(const endpoint_t& endpoint, pending
         [self = shared_from_this(), endpoint, data, handler = std::move(request.handler)](
             HTTPStatusCode status, std::unique_ptr<IHTTPResponse> response) {
             self->OnPooledRequestDone(endpoint, *data, status);
-            // Those who wait come before what the handler may ask for.
+            // Requests that wait go first, before new ones that the handler may submit.
             self->ProcessQueue(endpoint);
             handler(status, std::move(response));
         });
@@ -95,7 +95,7 @@ void AsyncHTTPConnectionPool::OnPooledRequestDone(const endpoint_t& endpoint, co
     data.isBusy = false;
     data.user.reset();
     data.lastUsed = Clock::now();
-    // A redirect may have led it to another server.
+    // After a redirect the connection may lead to another server.
     if (data.connection->isOpenFor(endpoint.host, endpoint.port)) return;
     data.lastUsed = Clock::time_point::min();
     _logger.debug("Connection for endpoint %s:%u will be removed because %s", endpoint.host.c_str(),

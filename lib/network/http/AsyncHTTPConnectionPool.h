@@ -19,8 +19,8 @@ class AsyncHTTPRequest;
 class HTTPCookieStore;
 class PoolConnectionHandle;
 
-// Keeps connections for the next request to the same server. Four may work for one server at a time, and 64
-// requests wait behind them.
+// Keeps connections for the next request to the same server. A server has up to four connections, and up to
+// 64 requests wait for them.
 class AsyncHTTPConnectionPool final : public std::enable_shared_from_this<AsyncHTTPConnectionPool> {
 public:
     struct endpoint_t {
@@ -39,7 +39,7 @@ public:
     std::shared_ptr<IHTTPConnection> CreateConnectionHandle();
     HTTPCookieStore& cookies() { return *_cookies; }
 
-    // What runs when the handle has gone goes on.
+    // A request goes on when its handle is destroyed.
     void submit(std::weak_ptr<PoolConnectionHandle> user, const endpoint_t& endpoint, const std::string& url,
                 std::shared_ptr<AsyncHTTPRequest> request, HTTPResponseHandler handler);
     void abort(const std::shared_ptr<PoolConnectionHandle>& user, const endpoint_t& endpoint);
@@ -76,13 +76,13 @@ private:
     std::map<endpoint_t, std::deque<pending_request_t>> _waiting;
 };
 
-// What a user of the pool holds: the way to one server, which the first request names.
+// A caller's access to the pool, for one server. The first request decides which.
 class PoolConnectionHandle final : public IHTTPConnection,
                                    public std::enable_shared_from_this<PoolConnectionHandle> {
 public:
     explicit PoolConnectionHandle(std::shared_ptr<AsyncHTTPConnectionPool> pool) : _pool(std::move(pool)) {}
 
-    // Pooled connections are kept in any case.
+    // The pool keeps all connections.
     void SetKeepAlive(bool) override {}
     void SetCookie(const std::string& cookie) override;
     void RemoveCookie(const std::string& name) override;

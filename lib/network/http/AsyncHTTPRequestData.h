@@ -10,12 +10,12 @@ namespace network {
 class AsyncHTTPRequest;
 class HTTPCookieStore;
 
-// What a request looks like on its way.
+// Writes the head of a request.
 class AsyncHTTPRequestData final {
 public:
     explicit AsyncHTTPRequestData(URL url) : _url(std::move(url)) {}
 
-    // Up to the blank line before the body. It is logged without what only the server may know.
+    // Returns the head up to the blank line before the body, and logs it without credentials.
     std::string WriteRequestHead(bool keepAlive, const AsyncHTTPRequest& request,
                                  const HTTPCookieStore& cookies);
 

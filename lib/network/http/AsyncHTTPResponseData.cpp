@@ -19,13 +19,13 @@ namespace http = boost::beast::http;
 
 constexpr std::string_view newLine = "\r\n", blankLine = "\r\n\r\n", blanks = " \t\r\n\v\f";
 
-// What a server may have the client keep in memory.
+// A server can't make the client keep more than this in memory.
 constexpr std::size_t longestHead = 256 * 1024;
 constexpr std::size_t longestBody = 256 * 1024 * 1024;
 
 } // namespace
 
-// The parser of a whole answer, given a head that says no more than how the body comes.
+// Reads a body that comes in chunks. The parser gets a head that only says how the body comes.
 struct AsyncHTTPResponseData::Chunks {
     using View = boost::beast::string_view;
 
@@ -46,7 +46,7 @@ struct AsyncHTTPResponseData::Chunks {
     http::response_parser<http::empty_body> parser;
     std::function<void(std::uint64_t, View, Error&)> onHeader;
     std::function<std::size_t(std::uint64_t, View, Error&)> onBody;
-    // Of the present chunk.
+    // The size of the present chunk.
     std::uint64_t size = 0;
     std::uint64_t left = 0;
 };
@@ -88,7 +88,7 @@ void AsyncHTTPResponseData::commit(std::size_t size) {
                 return;
         }
     }
-    // No line, and no block of them, is that long.
+    // No valid line or block of lines is that long.
     if (_text.size() > longestHead) fail(boost::asio::error::message_size);
 }
 
@@ -101,7 +101,7 @@ bool AsyncHTTPResponseData::takeStatusLine() {
         _stage = Stage::Done;
         return false;
     }
-    // Its end stays: it may be the first half of the blank line.
+    // Keep the line end: it may be the first half of the blank line after the headers.
     _text.erase(0, end);
     _stage = Stage::Headers;
     return true;
@@ -115,7 +115,7 @@ bool AsyncHTTPResponseData::ParseStatusLine(const std::string& line) {
         return false;
     version.erase(0, 5);
     _version = version == "1.1" ? Version::HTTP11 : version == "1.0" ? Version::HTTP10 : Version::Other;
-    // Smaller ones would be taken for the client's own.
+    // Numbers below 100 are the client's own codes.
     return _status >= 100 && _status <= 999;
 }
 
@@ -126,7 +126,7 @@ bool AsyncHTTPResponseData::takeHeaders() {
     if (end > 0) ParseHeaders(_text.substr(newLine.size(), end - newLine.size()));
     _text.erase(0, end + blankLine.size());
     if (_status / 100 == 1 && _status != static_cast<unsigned>(HTTPStatusCode::SwitchingProtocols)) {
-        // A word before the answer.
+        // An interim answer (1xx). The real answer follows.
         _stage = Stage::StatusLine;
     } else if (end == 0 || !hasBody()) {
         _stage = Stage::Done;
@@ -198,7 +198,7 @@ bool AsyncHTTPResponseData::takeBody() {
 }
 
 bool AsyncHTTPResponseData::takeChunks() {
-    // The parser takes it for granted that an end is whole: "0" and two empty lines are that long.
+    // The parser expects a whole last chunk, "0" and two line ends: 5 characters.
     if (_chunks->left == 0 && _text.size() < 5) return false;
     Error error;
     auto& parser = _chunks->parser;
@@ -247,7 +247,7 @@ void AsyncHTTPResponseData::fail(const Error& reason) {
 std::unique_ptr<IHTTPResponse> AsyncHTTPResponseData::takeResponse() {
     if (_failure) return nullptr;
     auto body = _body.take();
-    // Nobody has asked for an encoding, and nobody here could read it.
+    // The client asks for no encoding and can't read one.
     if (!FindHeader(_headers, "Content-Encoding").empty()) body = {};
     return std::make_unique<PlainHTTPResponse>(std::move(_headers), std::move(body));
 }

@@ -15,8 +15,8 @@
 
 namespace network {
 
-// Takes in the answer to a request as it comes, in pieces of any size, and knows when it is whole. Tells in
-// the log what is wrong with one that is not.
+// Reads the answer to a request from pieces of any size, and knows when it is complete. Logs what is wrong
+// with a broken answer.
 class AsyncHTTPResponseData final {
 public:
     using Error = boost::system::error_code;
@@ -24,23 +24,23 @@ public:
     AsyncHTTPResponseData(URL url, std::string method);
     ~AsyncHTTPResponseData();
 
-    // Where the next bytes go, until it is done.
+    // Where to put the next bytes. Only while the answer is not complete.
     ReceiveBuffer::Room room();
     void commit(std::size_t size);
-    // No more will come, for this reason. The end of the stream may be the proper end of the answer.
+    // No more bytes will come, for this reason. The end of the stream may be the proper end of the answer.
     void end(const Error& reason);
 
     bool hasBegun() const { return _hasBegun; }
     bool isDone() const { return _stage == Stage::Done; }
-    // Of the server, or why there is none.
+    // The server's status, or the client's code for a failure.
     HTTPStatusCode status() const { return _failure.value_or(static_cast<HTTPStatusCode>(_status)); }
     std::unique_ptr<IHTTPResponse> takeResponse();
     const HTTPHeaders& headers() const { return _headers; }
-    // Whether the server wants it closed, or has left it in a state that nobody knows.
+    // Whether the server wants to close the connection, or its state is unclear.
     bool ShouldCloseConnection() const;
-    // From here on, the connection carries something else than HTTP.
+    // Whether the connection now carries another protocol than HTTP.
     bool isHandedOver() const;
-    // What has come behind the answer.
+    // The bytes that came after the answer.
     std::string takeRest() { return std::move(_text); }
 
 private:
@@ -48,7 +48,7 @@ private:
     struct Chunks;
 
     bool hasBody() const;
-    // Whether it got further with what has come.
+    // Each returns whether the reading got further with the bytes received.
     bool takeStatusLine();
     bool takeHeaders();
     bool takeBody();
@@ -66,7 +66,7 @@ private:
     std::optional<HTTPStatusCode> _failure;
     bool _hasBegun = false;
 
-    // What has come and is not understood yet.
+    // Bytes that were received and not read yet.
     std::string _text;
     std::array<char, 16 * 1024> _piece;
 
@@ -75,7 +75,7 @@ private:
     HTTPHeaders _headers;
     ReceiveBuffer _body;
     std::unique_ptr<Chunks> _chunks;
-    // Where it ends is a guess.
+    // The end of the answer is uncertain, so the connection can't be used again.
     bool _isLengthDoubtful = false;
 };
 

@@ -30,7 +30,7 @@ bool isControl(char c) {
     return (static_cast<unsigned char>(c) < ' ' && c != '\t') || c == '\x7F';
 }
 
-// Up to a dot: what ends in the same letters may belong to somebody else.
+// Whole labels of a domain name must match: "evil-example.com" is not within "example.com".
 bool isWithin(const std::string& host, const std::string& domain) {
     return host == domain || endsWith(host, domain.front() == '.' ? domain : '.' + domain);
 }
@@ -75,7 +75,7 @@ HTTPCookieStore::Result HTTPCookieStore::SetCookie(const std::string& line) {
 }
 
 HTTPCookieStore::Result HTTPCookieStore::SetCookie(const std::string& line, const URL& from) {
-    // It would go out again in the head of a request, where a carriage return may end a line.
+    // The cookie is sent in the head of later requests, where a line end would start a new header.
     if (std::any_of(line.begin(), line.end(), isControl)) return Result::Unchanged;
     auto cookie = parse(line);
     auto& domain = cookie.domain;
@@ -84,7 +84,7 @@ HTTPCookieStore::Result HTTPCookieStore::SetCookie(const std::string& line, cons
         domain = from.host;
         cookie.isForHost = true;
     }
-    // Nobody speaks for others, nor for a whole top-level domain.
+    // A server can't set cookies for other domains, nor for a whole top-level domain.
     const bool isOurs =
         domain == from.host || (isWithin(from.host, domain) && domain.find('.') != domain.npos);
     return isOurs ? store(std::move(cookie)) : Result::Unchanged;

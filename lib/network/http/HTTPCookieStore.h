@@ -9,18 +9,19 @@ namespace network {
 
 struct URL;
 
-// The cookies of a process, known by their names alone. Nothing is written to disk.
+// The cookies of a process, known by their names alone. They are never written to disk.
 class HTTPCookieStore final {
 public:
     enum class Result { Unchanged, Added, Replaced, Removed };
 
-    // By hand: without a "Domain" it goes to every host.
+    // A cookie of the client's own. Without a "Domain" it is sent to every host.
     Result SetCookie(const std::string& line);
-    // As it came from a server: only for its host, unless that names a domain it belongs to.
+    // A cookie from a server. It is sent to that host only, unless it names a domain that the host belongs
+    // to.
     Result SetCookie(const std::string& line, const URL& from);
     Result RemoveCookie(const std::string& name);
 
-    // For a request to that address, "a=1; b=2"; empty when there are none.
+    // The cookies for a request to this address, as "a=1; b=2". Empty when there are none.
     std::string GetCookieHeader(const URL& url) const;
 
 private:
@@ -28,10 +29,10 @@ private:
         std::string name;
         std::string value;
         std::string domain;
-        // Of that domain alone, not of those below it.
+        // Only for this host, and not for its subdomains.
         bool isForHost = false;
         std::string path;
-        // Nothing for as long as the process lives.
+        // Empty for a cookie that lasts until the process ends.
         std::optional<std::time_t> expiry;
         bool isSecure = false;
 

@@ -10,7 +10,7 @@
 namespace network {
 namespace {
 
-// A small body travels with the head. A large one is not copied for that.
+// A small body is sent together with the head. A large one would cost a copy.
 constexpr std::size_t smallBody = 16 * 1024;
 
 } // namespace
@@ -45,8 +45,8 @@ void HTTPExchange::sendBody() {
     });
 }
 
-// Servers close connections that have been idle for a while. That may cross the next request, which then is
-// nobody's fault.
+// A server may close an idle connection at the moment when the next request is sent. The request then failed
+// unseen, and can be sent again.
 bool HTTPExchange::isSeen(const Error& error) const {
     return _use == Use::First || _answer.hasBegun() || error == boost::asio::error::timed_out ||
            error == boost::asio::error::operation_aborted;
@@ -82,7 +82,7 @@ void HTTPExchange::finish() {
     }
     result.isOpen = !_answer.ShouldCloseConnection();
     if (auto rest = _answer.takeRest(); !rest.empty()) {
-        // Only where something else than HTTP begins does anybody speak without being asked.
+        // Bytes after the answer are only valid when another protocol begins.
         result.isOpen = result.isOpen && _answer.isHandedOver();
         _stream->unread(std::move(rest));
     }

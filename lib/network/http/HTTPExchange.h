@@ -12,20 +12,20 @@ class AsyncHTTPRequest;
 class HTTPCookieStore;
 class SocketStream;
 
-// One request on its way over a connection, and its answer on the way back.
+// Sends one request over a connection and receives the answer.
 class HTTPExchange final : public std::enable_shared_from_this<HTTPExchange> {
 public:
     struct Result {
         HTTPStatusCode status = HTTPStatusCode::TransferFailed;
         std::unique_ptr<IHTTPResponse> response;
-        // The connection can take another request, or it is now somebody else's.
+        // The connection can take another request, or carries another protocol now.
         bool isOpen = false;
-        // The server had closed the connection since the last request, and has not seen this one.
+        // The server had closed the connection before it saw this request.
         bool isUnseen = false;
     };
     using Done = std::function<void(Result)>;
 
-    // Whether there was a request before it on this connection.
+    // Whether this is the first request on the connection.
     enum class Use { First, Another };
 
     HTTPExchange(std::shared_ptr<SocketStream> stream, URL url,

@@ -8,10 +8,10 @@
 
 namespace network {
 
-// In their order, and as often as they came.
+// In the order of the message. A name can appear several times.
 using HTTPHeaders = std::vector<std::pair<std::string, std::string>>;
 
-// The first of that name, whatever the case, or an empty text.
+// The value of the first header with this name, in upper or lower case. Empty when there is none.
 inline std::string FindHeader(const HTTPHeaders& headers, const std::string& name) {
     for (const auto& [each, value] : headers) {
         if (common::equalsIgnoringCase(each, name)) return value;
@@ -19,7 +19,7 @@ inline std::string FindHeader(const HTTPHeaders& headers, const std::string& nam
     return {};
 }
 
-// Whether only the server that it is meant for may read it.
+// Whether the header is a secret between the client and one server.
 inline bool IsCredential(const std::string& name) {
     for (const auto* const each : {"Authorization", "Cookie", "Proxy-Authorization"}) {
         if (common::equalsIgnoringCase(name, each)) return true;
@@ -27,7 +27,7 @@ inline bool IsCredential(const std::string& name) {
     return false;
 }
 
-// Of a part of a header: without the blanks around it.
+// Removes the blanks at both ends.
 inline std::string Trimmed(const std::string& text) {
     constexpr auto blanks = " \t\r\n\v\f";
     const auto start = text.find_first_not_of(blanks);

@@ -10,9 +10,9 @@
 
 namespace network {
 
-// From 100 on, what the server has answered. Below, there is no answer.
+// From 100 on, the status that the server has answered. Below 100, the reason why there is no answer.
 enum class HTTPStatusCode : std::uint32_t {
-    // What came is no HTTP.
+    // The answer is not HTTP.
     InvalidResponse = 0,
     ConnectionUnavailable = 1,
     ConnectFailed = 3,
@@ -30,21 +30,21 @@ enum class HTTPStatusCode : std::uint32_t {
     BadRequest = 400,
     Unauthorized = 401,
     Forbidden = 403,
-    // Also without an answer, when the proxy on the way wants to know who it is.
+    // Also used without an answer, when a proxy on the way asks for a password.
     ProxyAuthenticationRequired = 407,
 };
 
 class IHTTPRequest {
 public:
     using Bytes = core::NonInitializingBuffer<unsigned char>;
-    // By scheme: with TLS for https and for port 443.
+    // ByScheme uses TLS for https and for port 443.
     enum class TLSMode : std::uint8_t { Never, Always, ByScheme };
 
     virtual ~IHTTPRequest() = default;
 
     virtual void AddHeader(const std::string& name, const std::string& value) = 0;
     virtual void SetTLSMode(TLSMode mode) = 0;
-    // Without one, GET or, with a body, POST.
+    // Without a method, a request is GET, or POST when it has a body.
     virtual void SetMethod(const std::string& method) = 0;
     virtual void SetContentType(const std::string& type) = 0;
     virtual void SetBody(Bytes body) = 0;
@@ -56,23 +56,23 @@ public:
 
     virtual ~IHTTPResponse() = default;
 
-    // The first of that name, in upper or lower case, or an empty text.
+    // The value of the first header with this name, in upper or lower case. Empty when there is none.
     virtual std::string GetHeader(const std::string& name) const = 0;
     virtual std::vector<std::string> GetHeaders(const std::string& name) const = 0;
-    // Once.
+    // Moves the body out: a second call returns nothing.
     virtual Bytes TakeBody() = 0;
 };
 
-// The response is null without an answer.
+// The response is null when there was no answer.
 using HTTPResponseHandler = std::function<void(HTTPStatusCode, std::unique_ptr<IHTTPResponse>)>;
 
-// Takes requests to one server. Lives on the main thread, whose loop brings the answers.
+// Sends requests to one server. Lives on the main thread, which also gets the answers.
 class IHTTPConnection {
 public:
     virtual ~IHTTPConnection() = default;
 
     virtual void SetKeepAlive(bool keepAlive) = 0;
-    // As a server would send it.
+    // The text has the form of a "Set-Cookie" header.
     virtual void SetCookie(const std::string& cookie) = 0;
     virtual void RemoveCookie(const std::string& name) = 0;
 
@@ -81,9 +81,9 @@ public:
     virtual void Submit(const std::string& url, std::unique_ptr<IHTTPRequest> request,
                         HTTPResponseHandler handler) = 0;
 
-    // Takes no more requests; those that run go on.
+    // Takes no more requests. Those under way go on.
     virtual void AsyncClose() = 0;
-    // Ends those that run.
+    // Ends the requests under way.
     virtual void AsyncAbort() = 0;
 };
 

@@ -12,7 +12,7 @@ namespace {
 
 constexpr auto npos = std::string::npos;
 
-// A server may write as it likes, but the request that follows is one line of plain characters.
+// A server may send any characters, but the next request needs one line of plain ones.
 std::string inPlainCharacters(const std::string& location) {
     std::string plain;
     for (const char c : location) {
@@ -25,14 +25,14 @@ std::string inPlainCharacters(const std::string& location) {
     return plain;
 }
 
-// "scheme:" at the start, in lower case; empty when there is none.
+// The scheme at the start of the text, in lower case. Empty when there is none.
 std::string schemeOf(const std::string& location) {
     const auto colon = location.find_first_of(":/?#");
     if (colon == npos || location[colon] != ':') return {};
     return common::toLowerAscii(location.substr(0, colon));
 }
 
-// Without "." and "..".
+// Resolves "." and ".." in the path.
 std::string resolveDots(const std::string& path) {
     std::vector<std::string> segments;
     for (std::size_t start = 1; start <= path.size();) {
@@ -41,7 +41,7 @@ std::string resolveDots(const std::string& path) {
         const bool isDot = segment == ".", isParent = segment == "..";
         if (isParent && !segments.empty()) segments.pop_back();
         if (!isDot && !isParent) segments.push_back(segment);
-        // What ends in one is a folder.
+        // A path that ends in "." or ".." names a folder.
         if ((isDot || isParent) && end == path.size()) segments.emplace_back();
         start = end + 1;
     }
@@ -64,7 +64,7 @@ std::optional<URL> ResolveLocation(const URL& from, const std::string& text) {
     if (location.compare(0, 2, "//") == 0) {
         const auto end = std::min(location.find_first_of("/?#", 2), location.size());
         URL server;
-        // A path is what comes of a user's name.
+        // What stands before the path must be a host, not a part of the path.
         if (!ParseURL(location.substr(0, end), server) || !server.path.empty()) return std::nullopt;
         to.host = server.host;
         to.port = server.port;

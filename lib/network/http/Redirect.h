@@ -9,11 +9,11 @@ namespace network {
 
 class AsyncHTTPRequest;
 
-// Where a "Location" leads to that stands in an answer from this address. Nothing when it names no place that
-// can be asked over HTTP.
+// The address that a "Location" header leads to, in an answer from the address `from`. Nothing when it can't
+// be reached over HTTP.
 std::optional<URL> ResolveLocation(const URL& from, const std::string& location);
 
-// Makes the request one for the new address: credentials are only for the server that they were meant for.
+// Prepares the request for the new address. Credentials are removed when the server changes.
 void Redirect(AsyncHTTPRequest& request, const URL& from, const URL& to);
 
 } // namespace network

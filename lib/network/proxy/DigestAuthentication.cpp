@@ -14,7 +14,7 @@ namespace {
 
 constexpr std::size_t clientNonceLength = 8;
 
-// name=value, name="value"; the first of a name counts.
+// Reads name=value and name="value". The first value of a name counts.
 std::map<std::string, std::string> toParameters(const std::string& text) {
     std::map<std::string, std::string> parameters;
     for (std::size_t start = 0; start < text.size();) {

@@ -4,7 +4,7 @@
 
 namespace network {
 
-// RFC 2617 with MD5 and "auth".
+// Digest authentication (RFC 2617) with MD5 and "auth".
 class DigestAuthentication final : public INetworkAuthentication {
 public:
     DigestAuthentication(std::shared_ptr<ProxyAccount> account, std::string uri)
@@ -21,7 +21,7 @@ private:
     std::string _realm;
     std::string _nonce;
     std::string _opaque;
-    // Only the proxy's question was too old, not what it got for an answer.
+    // The proxy's nonce was too old. The password may still be right.
     bool _isStale = false;
 };
 

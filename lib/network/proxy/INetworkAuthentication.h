@@ -8,25 +8,25 @@
 
 namespace network {
 
-// One way to tell a proxy who it is dealing with. An object lasts for the rounds of one negotiation, and
-// gives each login of the account once.
+// One scheme to sign in at a proxy. An object lasts for one negotiation, and sends each login of the account
+// once.
 class INetworkAuthentication {
 public:
     virtual ~INetworkAuthentication() = default;
 
     virtual std::string GetSchemeName() const = 0;
-    // What follows the name in the header of the next request; empty for no header.
+    // The text after the scheme's name in the next request's header. Empty for no header.
     virtual std::string GetAuthorization() = 0;
-    // What followed the name in the proxy's question.
+    // Takes the text after the scheme's name in the proxy's answer.
     virtual void ProcessChallenge(const std::string& challenge) = 0;
-    // Whether there is something to answer with.
+    // Whether there is a login to send.
     virtual bool CanAuthenticate() = 0;
     virtual bool CanRetryAfterForbidden() { return false; }
 };
 
-// The safest of the offered schemes, as its place among them; -1 when none is known.
+// The index of the safest scheme among those offered, or -1 when none is known.
 int ChooseAuthenticationScheme(const std::vector<std::string>& offered);
-// Null for an unknown scheme. The address is that of the tunnel's other end.
+// Returns null for an unknown scheme. The address is the one to reach through the proxy.
 std::unique_ptr<INetworkAuthentication> CreateAuthentication(std::shared_ptr<ProxyAccount> account,
                                                              const std::string& address,
                                                              const std::string& scheme);

@@ -11,27 +11,27 @@ namespace network {
 class ProxyPasswords;
 struct SocketSignals;
 
-// Whether there is a network, and which way leads out of it.
+// Knows whether there is a network, which proxies lead out of it, and what is in the way.
 class INetworkConnectivity {
 public:
     virtual ~INetworkConnectivity() = default;
 
-    // Something has just come through: for a while there is no need to ask the system.
+    // Call this when data has arrived: for a while Windows need not be asked.
     virtual void ResetConnectivityCheck() = 0;
     virtual bool IsConnected() = 0;
     virtual void SetOffline(bool isOffline) = 0;
 
     virtual void SetUseSystemProxy(bool use) = 0;
-    // Goes before what the system says, unless its host is empty.
+    // This proxy is used in place of the ones set in Windows. An empty host removes it.
     virtual void SetProxy(const Proxy& proxy) = 0;
-    // For an address.
+    // The proxies for an address.
     virtual Proxies FindProxy(const std::string& url) = 0;
 
-    // Others of the process may share them.
+    // Several parts of the process can share the passwords.
     virtual void SetProxyPasswords(std::shared_ptr<ProxyPasswords> passwords) = 0;
     virtual std::shared_ptr<ProxyPasswords> GetProxyPasswords() const = 0;
 
-    // Of the latest attempt to get through. Whoever has made it says so; any thread may.
+    // The result of the latest attempt to reach the servers. Each attempt reports its own, from any thread.
     virtual void SetHindrance(Hindrance hindrance) = 0;
     virtual Hindrance GetHindrance() const = 0;
     virtual SocketSignals& GetSocketSignals() = 0;

@@ -52,8 +52,8 @@ void NTLMAuthentication::startAnew() {
 bool NTLMAuthentication::acquireCredentials() {
     std::wstring user, domain, password;
     SEC_WINNT_AUTH_IDENTITY_W identity{};
-    // Never the account of a service, nor of who has come since: whoever has chosen the proxy may have made
-    // it a program of theirs.
+    // Use only the account of the user for whom the proxy was chosen, never that of a Windows service or of
+    // the next user. A user can choose a program of their own as the proxy, which would get the login.
     std::optional<common::util::AsConsoleUser> console;
     if (_isCurrentUser) {
         console.emplace();
@@ -87,7 +87,7 @@ bool NTLMAuthentication::acquireCredentials() {
 }
 
 void NTLMAuthentication::ProcessChallenge(const std::string& challenge) {
-    // Instead of letting us in, the proxy begins from the beginning.
+    // The proxy starts from the beginning: it has refused the login.
     if (_isComplete && challenge.empty()) {
         _account->refuse();
         _isCurrentUser = false;

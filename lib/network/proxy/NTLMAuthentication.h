@@ -6,7 +6,8 @@
 
 namespace network {
 
-// Through the system: first as the signed-in user, then with what the customer has entered.
+// NTLM and Negotiate authentication by Windows: first as the signed-in user, then with the login that the
+// customer has entered.
 class NTLMAuthentication final : public INetworkAuthentication {
 public:
     explicit NTLMAuthentication(std::shared_ptr<ProxyAccount> account);
@@ -31,7 +32,7 @@ private:
     std::string _token;
     // There is a token to send.
     bool _isReady = false;
-    // It is the last one. The proxy can only accept it or refuse the credentials.
+    // The last token is sent. The proxy can only accept or refuse the login now.
     bool _isComplete = false;
 };
 

@@ -11,7 +11,7 @@ namespace {
 using Method = SocketSignals::ProxyAuthenticationMethod;
 using Account = std::shared_ptr<ProxyAccount>;
 
-// The safest first.
+// The safest scheme stands first.
 constexpr struct {
     const char* name;
     Method method;

@@ -8,7 +8,7 @@
 
 namespace network {
 
-// What is the same on every system.
+// The part of INetworkConnectivity that does not depend on the system.
 class NetworkConnectivity : public INetworkConnectivity {
 public:
     void ResetConnectivityCheck() override;

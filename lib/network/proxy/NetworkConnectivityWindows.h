@@ -7,7 +7,7 @@
 
 namespace network {
 
-// Asks Windows.
+// Asks Windows whether there is a network.
 class NetworkConnectivityWindows final : public NetworkConnectivity {
 public:
     void SetUseSystemProxy(bool use) override { _useSystemProxy = use; }
@@ -18,7 +18,7 @@ private:
     bool CheckConnected() override;
 
     std::chrono::steady_clock::time_point _lastCheck = std::chrono::steady_clock::now();
-    // As of the last check. Only a network that is there is taken for granted for a while.
+    // The result of the last check. Only true is kept for a while without asking again.
     bool _isConnected = true;
     bool _useSystemProxy = true;
     ProxySearch _search;

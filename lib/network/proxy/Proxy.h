@@ -20,24 +20,25 @@ struct ProxyLogin {
     }
 };
 
-// An HTTP proxy as somebody has set it.
+// An HTTP proxy, as set in Windows or in the environment.
 struct Proxy {
     std::string host;
     std::uint16_t port = 0;
-    // Whose settings name it, where a service has found them. Empty for the computer's.
+    // The user whose settings name the proxy, when a Windows service has found them. Empty for the computer's
+    // proxy.
     std::string user{};
-    // That stands beside it there.
+    // The login that stands with the proxy in the settings.
     ProxyLogin login{};
 
     // "host:port", or "[fd77::2]:3131".
     std::string name() const;
-    // Whether it may get this user's logins. Anybody can set a proxy for themselves, which may be a program
-    // of theirs.
+    // Whether the proxy may get this user's logins. Any user can set a program of their own as their proxy,
+    // and must not get the login of another user there.
     bool isFor(const common::util::AsConsoleUser& console) const;
 };
 
-// In their order: the next one is for when the one before it does not let us through. One without a host
-// stands for the way without a proxy, and so does an empty list.
+// Proxies in the order in which they are tried. The next one is used when the one before refuses. An entry
+// without a host stands for a direct connection, and so does an empty list.
 using Proxies = std::vector<Proxy>;
 
 } // namespace network

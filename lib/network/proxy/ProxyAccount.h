@@ -8,7 +8,7 @@
 
 namespace network {
 
-// What one connection tells its proxy about who wants it.
+// The login that one connection sends to its proxy.
 class ProxyAccount {
 public:
     using Form = ProxyPasswords::Form;
@@ -18,7 +18,7 @@ public:
 
     const Proxy& proxy() const { return _proxy; }
 
-    // Looks for a login to give in this form. False when there is none.
+    // Chooses a login for this form. Returns false when there is none.
     bool choose(Form form) {
         _form = form;
         _login = _passwords->find(_proxy, form);
@@ -26,11 +26,11 @@ public:
     }
     const ProxyLogin& login() const { return _login; }
 
-    // The proxy's verdict on what it has been given.
+    // The proxy has accepted the login.
     void accept() {
         if (_login.isComplete()) _passwords->accept(_proxy, _form, _login);
     }
-    // False when that was nothing.
+    // The proxy has refused the login. Returns false when none was sent.
     bool refuse() {
         if (!_login.isComplete()) return false;
         _passwords->refuse(_proxy, _form, std::exchange(_login, {}));

@@ -14,22 +14,22 @@ class ICredentialStorage;
 
 namespace network {
 
-// What the customer has entered: one login for each proxy, form and user, as a browser keeps them. A service
-// has copies, for the time when nobody is signed in. Any thread may ask.
+// The logins that the customer has entered for proxies: one for each proxy, form and user. A Windows service
+// has copies, for the time when no user is signed in. Can be used from any thread.
 class ProxyPasswords {
 public:
     using Form = SocketSignals::ProxyAuthenticationMethod;
 
-    // Without a storage they last as long as this object. It must outlive it.
+    // Without a storage, the logins last as long as this object. The storage must outlive it.
     explicit ProxyPasswords(common::credentialstorage::ICredentialStorage* storage = nullptr)
         : _storage(storage) {}
 
-    // In answer to the latest question of the proxy with this name.
+    // Saves the login as the answer to the proxy's latest question.
     void enter(const std::string& proxy, const ProxyLogin& login);
-    // Incomplete when there is none.
+    // Returns an incomplete login when there is none.
     ProxyLogin find(const Proxy& proxy, Form form);
     void accept(const Proxy& proxy, Form form, const ProxyLogin& login);
-    // It is not given again for a while: a few wrong answers lock their user out.
+    // The login is not sent again for a while: a few wrong attempts would lock the user's account.
     void refuse(const Proxy& proxy, Form form, const ProxyLogin& login);
 
 private:
@@ -48,7 +48,7 @@ private:
     common::credentialstorage::ICredentialStorage* const _storage;
     std::mutex _mutex;
     std::map<std::string, Question> _questions;
-    // By the names of their copies.
+    // By the names under which they are stored.
     std::map<std::string, ProxyLogin> _entered;
     std::map<std::string, Refusal> _refusals;
 };

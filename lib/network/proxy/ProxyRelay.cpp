@@ -4,7 +4,7 @@
 
 #include "network/AsyncService.h"
 #include "network/proxy/INetworkConnectivity.h"
-#include "network/proxy/ProxyVisit.h"
+#include "network/proxy/RelayedConnection.h"
 #include "text/Base64.h"
 #include "text/Random.h"
 
@@ -20,14 +20,14 @@ std::string toAuthorization(const ProxyLogin& login) {
     return "Basic " + conversion::Base64Encode(text.data(), text.size());
 }
 
-void accept(const std::weak_ptr<tcp::acceptor>& door, const ProxyVisit::Rules& rules) {
-    const auto acceptor = door.lock();
+void accept(const std::weak_ptr<tcp::acceptor>& weak, const RelayedConnection::Rules& rules) {
+    const auto acceptor = weak.lock();
     if (!acceptor) return;
-    const auto visit = std::make_shared<ProxyVisit>(rules);
-    acceptor->async_accept(visit->socket(), [=](const boost::system::error_code& error) {
-        if (!error) visit->start();
-        // There may be too many open files for a while.
-        error ? rules.services.loop->PostDelayed([=] { accept(door, rules); }, 1000) : accept(door, rules);
+    const auto connection = std::make_shared<RelayedConnection>(rules);
+    acceptor->async_accept(connection->socket(), [=](const boost::system::error_code& error) {
+        if (!error) connection->start();
+        // A failure can mean that too many files are open. Try again in a second.
+        error ? rules.services.loop->PostDelayed([=] { accept(weak, rules); }, 1000) : accept(weak, rules);
     });
 }
 
@@ -42,15 +42,15 @@ ProxyRelay::ProxyRelay(std::shared_ptr<INetworkConnectivity> connectivity)
 ProxyRelay::~ProxyRelay() {
     _services.loop->IoContext().stop();
     _thread.join();
-    _doors.clear();
-    // What is under way holds on to the loop.
+    _ports.clear();
+    // Operations under way hold the loop, and would never be destroyed.
     _services.loop->Abandon();
 }
 
-Door ProxyRelay::open(const Proxies& proxies) const {
+RelayPort ProxyRelay::open(const Proxies& proxies) const {
     const auto& loop = _services.loop;
     const tcp::endpoint anyPort(boost::asio::ip::address_v4::loopback(), 0);
-    // Only the loop's thread may end what it works with.
+    // The acceptor may only be destroyed on the loop's thread.
     const std::shared_ptr<tcp::acceptor> acceptor(
         new tcp::acceptor(loop->IoContext()), [loop](tcp::acceptor* ended) {
             boost::asio::post(loop->IoContext(), [owned = std::unique_ptr<tcp::acceptor>(ended)] {});
@@ -68,16 +68,16 @@ Door ProxyRelay::open(const Proxies& proxies) const {
     return {acceptor->local_endpoint().port(), bytes, acceptor};
 }
 
-std::uint16_t ProxyRelay::doorTo(const Proxies& proxies) {
+std::uint16_t ProxyRelay::portTo(const Proxies& proxies) {
     const std::lock_guard lock(_mutex);
     std::string names;
     for (const auto& proxy : proxies) {
         const auto& [user, password] = proxy.login;
         names += proxy.name() + ' ' + proxy.user + ' ' + user + ':' + password + '\n';
     }
-    auto& door = _doors[names];
-    if (door.port == 0) door = open(proxies);
-    return door.port;
+    auto& relayPort = _ports[names];
+    if (relayPort.port == 0) relayPort = open(proxies);
+    return relayPort.port;
 }
 
 std::string ProxyRelay::askingProxy(const std::string& realm) const {

@@ -13,35 +13,38 @@
 
 namespace network {
 
-// A port of this computer that is an HTTP proxy to Qt. Closed with the last copy.
-struct Door {
-    // 0 when the computer has none free now: nobody gets through, and the next attempt asks again.
+// A port of this computer on which Qt finds an HTTP proxy. Destroying the last copy closes the port.
+struct RelayPort {
+    // 0 when the computer has no free port. The next attempt tries to open one again.
     std::uint16_t port = 0;
-    // What has gone on from there to the servers.
+    // The number of bytes that the relay has sent on to the servers.
     std::shared_ptr<std::atomic<std::int64_t>> bytes;
     std::shared_ptr<void> acceptor;
 };
 
-// Connects Qt, which would wait half a minute for each dead address, and would give a proxy's password to
-// whoever asks, also to a server behind the proxy. The login opens nothing but the relay's doors. They ask
-// for another one, with 407, when the customer has to be asked.
+// An HTTP proxy inside the process, between Qt and the network. It tries several addresses at once, where Qt
+// would wait half a minute for each dead one. It keeps the passwords of the real proxies, which Qt would also
+// send to a server that asks for one.
 //
-// Has a thread of its own; any thread may call.
+// Qt gets a login that is only valid at the relay's ports. A port answers 407 when the customer has to enter
+// a password for a real proxy.
+//
+// The relay has a thread of its own. Its functions can be called from any thread.
 class ProxyRelay {
 public:
-    // Which has the passwords, and hears how the relay gets on.
+    // The connectivity has the passwords, and is told about hindrances.
     explicit ProxyRelay(std::shared_ptr<INetworkConnectivity> connectivity);
     ~ProxyRelay();
 
     static constexpr char host[] = "127.0.0.1";
-    Door open(const Proxies& proxies) const;
-    // The same one each time, open for as long as the relay.
-    std::uint16_t doorTo(const Proxies& proxies);
+    RelayPort open(const Proxies& proxies) const;
+    // Returns the same port each time. It stays open as long as the relay lives.
+    std::uint16_t portTo(const Proxies& proxies);
     const ProxyLogin& login() const { return _login; }
-    // The same, as the header "Proxy-Authorization" has it.
+    // The login in the form of the header "Proxy-Authorization".
     const std::string& authorization() const { return _authorization; }
-    // The proxy whose password a door asks for, from the realm of its question. Empty when that is no door's:
-    // a server can ask, too.
+    // The proxy whose password the relay asks for, from the realm of a 407 answer. Empty when the realm is
+    // not the relay's: a server could ask, too.
     std::string askingProxy(const std::string& realm) const;
 
 private:
@@ -49,7 +52,7 @@ private:
     const std::string _authorization;
     const SocketServices _services;
     std::mutex _mutex;
-    std::map<std::string, Door> _doors;
+    std::map<std::string, RelayPort> _ports;
     std::thread _thread;
 };
 

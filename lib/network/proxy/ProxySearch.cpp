@@ -35,9 +35,9 @@ struct UserSettings {
     std::string script;
     std::string proxies;
     std::string exceptions;
-    // Of a service's computer.
+    // The user with these settings, when a Windows service reads them.
     std::string user;
-    // Nobody is signed in.
+    // No user is signed in: these are the settings of the last one.
     bool isLastUsers = false;
 };
 JSON_RECORD(UserSettings, searchesNetwork, script, proxies, exceptions, user)
@@ -54,8 +54,8 @@ bool readSettings(UserSettings& settings) {
     return true;
 }
 
-// A service has no settings of its own. It goes by those of the user at the console, and by the last one's
-// until somebody signs in: that may be the technician, who has to get in first.
+// A Windows service has no settings of its own. It uses those of the user at the console. Without a signed-in
+// user it uses the last user's settings: a technician may have to reach the computer to sign in.
 UserSettings readSettings() {
     UserSettings settings;
     std::optional<common::util::AsConsoleUser> user(std::in_place);
@@ -64,8 +64,7 @@ UserSettings readSettings() {
     const auto name = user->name();
     user.reset();
     if (!isUserMissing && !isOtherUser) return settings;
-    // Who has just signed out is the last user for the next search. Without a name, theirs would be the
-    // computer's.
+    // If the user signs out while we read, the next search would take their proxy for the computer's.
     if (isOtherUser && name.empty()) return {};
 
     constexpr auto member = "settings";
@@ -78,17 +77,18 @@ UserSettings readSettings() {
         return settings;
     }
     settings.user = name;
-    // A password may stand beside a proxy.
+    // Settings with a password are not written to the disk.
     const bool isSecret = settings.proxies.find('@') != std::string::npos;
     const auto current = isSecret ? std::string() : persistence::serializeUnder(member, settings);
     if (current != last) common::replaceFile(text::toWide(path.string()), current);
     return settings;
 }
 
-// Takes the place of what the user has set.
+// The proxies that the network or a script names replace those that the user has set.
 bool findAutomatically(HINTERNET session, const std::string& url, UserSettings& settings) {
     const auto script = text::toWide(settings.script);
-    // Without a logon: whoever answers for the network would get the signed-in user's account.
+    // Don't sign in at the network for this: any computer of the network could answer, and would get the
+    // user's account.
     WINHTTP_AUTOPROXY_OPTIONS options{};
     if (script.empty()) {
         options.dwFlags = WINHTTP_AUTOPROXY_AUTO_DETECT;
@@ -114,12 +114,12 @@ std::vector<std::string> splitList(const std::string& list) {
     return entries;
 }
 
-// With a "*" for any text.
+// Compares with a pattern, in which "*" stands for any text.
 bool isLike(std::string_view text, std::string_view pattern) {
     auto star = pattern.find('*');
     if (star == pattern.npos) return text == pattern;
     if (text.substr(0, star) != pattern.substr(0, star)) return false;
-    // The first place of each piece between two stars leaves most for the others.
+    // Taking the first match of each piece leaves the most text for the pieces after it.
     for (; star != pattern.npos; star = pattern.find('*')) {
         const auto at = text.find(pattern.substr(0, star));
         if (at == text.npos) return false;
@@ -136,7 +136,7 @@ bool isException(const std::string& host, const std::string& exceptions) {
     });
 }
 
-// In an environment, a domain stands for all that is in it, with a dot at its start or without.
+// The entry "example.com" in `no_proxy` also stands for all its subdomains. So does ".example.com".
 bool isExceptionOfEnvironment(const std::string& host) {
     const auto* const exceptions = std::getenv("no_proxy");
     if (!exceptions) return false;
@@ -166,7 +166,8 @@ std::vector<std::string> choose(const std::string& proxies, const std::string& s
     return chosen;
 }
 
-// "http://anna:word@[fd77::2]:3131/", or less of it. Nothing for what is no HTTP proxy.
+// Reads an entry such as "http://anna:word@[fd77::2]:3131/", or shorter. Returns nothing for a proxy of
+// another kind than HTTP.
 std::optional<Proxy> read(std::string text) {
     Proxy proxy;
     if (const auto mark = text.find("://"); mark != text.npos) {
@@ -199,7 +200,7 @@ long long msSince(std::chrono::steady_clock::time_point start) {
     return duration_cast<milliseconds>(steady_clock::now() - start).count();
 }
 
-// Without proxies where none is needed.
+// Returns settings without proxies when the host needs none.
 UserSettings askSystem(HINTERNET session, common::Logger& logger, const std::string& scheme,
                        const std::string& host) {
     const auto start = std::chrono::steady_clock::now();
@@ -228,10 +229,10 @@ ProxySearch::~ProxySearch() {
 Proxies ProxySearch::find(std::string scheme, const std::string& host) {
     if (scheme == "ws" || scheme == "wss") scheme.replace(0, 2, "http");
     const auto name = common::toLowerAscii(host);
-    // The computer itself is behind no proxy.
+    // The computer reaches itself without a proxy.
     if (isLike(name, "localhost") || isLike(name, "127.*") || name == "::1") return {};
     const auto environment = askEnvironment(scheme, name);
-    // What the environment says is the computer's.
+    // The proxy of the environment belongs to the computer, not to a user.
     const auto settings = environment ? UserSettings{} : askSystem(_session, _logger, scheme, name);
     Proxies proxies;
     const auto entries = environment ? std::vector{*environment} : choose(settings.proxies, scheme);
@@ -246,7 +247,7 @@ Proxies ProxySearch::find(std::string scheme, const std::string& host) {
             _logger.warning("A proxy is set in a form that the client does not know, and is left out");
         }
     }
-    // The computer may have left that user's network since.
+    // Also try a direct connection: the computer may have left the last user's network.
     if (settings.isLastUsers && !proxies.empty()) proxies.emplace_back();
     return proxies;
 }

@@ -7,8 +7,8 @@
 
 namespace network {
 
-// Finds the HTTP proxy where the process's environment, the computer or its user have set one, for whoever
-// goes to the network. Each time anew: a laptop changes networks.
+// Finds the HTTP proxies that are set in the environment, for the computer or for the user. Searches anew
+// each time: a laptop changes networks.
 class ProxySearch {
 public:
     ProxySearch();
@@ -16,7 +16,8 @@ public:
     ProxySearch(const ProxySearch&) = delete;
     ProxySearch& operator=(const ProxySearch&) = delete;
 
-    // For a host that is reached by this scheme; a WebSocket goes the way of web pages. Any thread may ask.
+    // Finds the proxies for a host and scheme. A WebSocket uses those of web pages. Can be called from any
+    // thread.
     Proxies find(std::string scheme, const std::string& host);
 
 private:

@@ -11,7 +11,7 @@
 namespace network {
 namespace {
 
-// More than the longest way through all schemes takes.
+// More rounds than all schemes together need.
 constexpr int mostRounds = 10;
 
 struct Challenge {
@@ -76,7 +76,7 @@ void ProxyTunnel::fail(ErrorCode code) {
     _proxies.empty() ? _completion(_failure) : connect();
 }
 
-// Some proxies close the connection behind their question.
+// Some proxies close the connection after they ask for a login.
 void ProxyTunnel::askAnew() {
     _socket->open({{_proxy.host, _proxy.port}}, [self = shared_from_this()](ErrorCode code, std::size_t) {
         code == ErrorCode::NoError ? self->ask() : self->fail(code);
@@ -107,7 +107,7 @@ void ProxyTunnel::onAnswer(HTTPExchange::Result answer) {
     if (answer.status == HTTPStatusCode::ProxyAuthenticationRequired) code = authenticate(*answer.response);
     if (answer.status == HTTPStatusCode::Forbidden && _scheme && _scheme->CanRetryAfterForbidden())
         code = ErrorCode::NoError;
-    // Some proxies don't ask a second time.
+    // Some proxies ask for a login only once.
     if (answer.status == HTTPStatusCode::Unauthorized && _account->refuse())
         code = ErrorCode::ProxyAuthRequired;
     if (code == ErrorCode::ProxyTunnelFailed) tellHindrance(static_cast<unsigned>(answer.status));
@@ -163,7 +163,8 @@ ProxyTunnel::ErrorCode ProxyTunnel::authenticate(const IHTTPResponse& answer) {
         ToProxyAuthenticationMethod(_scheme->GetSchemeName()));
     _scheme->ProcessChallenge(challenge.parameters);
     if (_scheme->CanAuthenticate()) return ErrorCode::NoError;
-    // Somebody else has signed in since the proxy was chosen. The next search finds theirs.
+    // When another user has signed in since the proxy was chosen, the next search finds the proxy of that
+    // user.
     return _proxy.isFor({}) ? ErrorCode::ProxyAuthRequired : ErrorCode::TcpConnectFailed;
 }
 

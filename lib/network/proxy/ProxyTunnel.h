@@ -11,11 +11,11 @@
 
 namespace network {
 
-// Has an HTTP proxy join a socket to another server, and answers when the proxy asks who wants that. Goes on
-// to the next one when a proxy does not let the client through.
+// Connects a socket to another server through an HTTP proxy, and sends the proxy a login when it asks for
+// one. When a proxy refuses, it tries the next one.
 class ProxyTunnel final : public std::enable_shared_from_this<ProxyTunnel> {
 public:
-    // To the socket's host and port.
+    // Connects to the host and port that are set in the socket.
     static void open(std::shared_ptr<AsyncTCPSocket> socket, Proxies proxies,
                      ITCPSocket::Completion completion);
 
@@ -30,12 +30,12 @@ private:
     void askAnew();
     void onAnswer(HTTPExchange::Result answer);
     void tellHindrance(unsigned status) const;
-    // NoError when the next round can begin.
+    // Returns NoError when the next round can begin.
     ErrorCode authenticate(const IHTTPResponse& answer);
 
     common::Logger _logger{"AsyncTCPSocket"};
     const std::shared_ptr<AsyncTCPSocket> _socket;
-    // That are left.
+    // The proxies that are left to try.
     Proxies _proxies;
     const ITCPSocket::Completion _completion;
     URL _target;
@@ -43,7 +43,7 @@ private:
     std::shared_ptr<ProxyAccount> _account;
     std::unique_ptr<INetworkAuthentication> _scheme;
     int _roundsLeft = 0;
-    // Of the first proxy that was there.
+    // The failure at the first proxy that answered.
     ErrorCode _failure = ErrorCode::NoError;
 };
 

@@ -4,13 +4,13 @@
 
 namespace network {
 
-// What the sockets of a factory tell and hear together.
+// The signals between the sockets of a factory and their owner.
 struct SocketSignals {
     enum class ProxyAuthenticationMethod { None, Basic, Digest, NTLM };
 
-    // Raised by a socket each time it answers a proxy that wants to know who it is.
+    // Raised by a socket each time it sends a login to a proxy.
     boost::signals2::signal<void(ProxyAuthenticationMethod)> proxyAuthentication;
-    // Closes them all.
+    // Closes all sockets.
     boost::signals2::signal<void()> closeSockets;
 };
 

@@ -15,7 +15,7 @@ std::unique_ptr<Context> makeContext() {
     try {
         auto context = std::make_unique<Context>(Context::tls);
         context->set_options(Context::no_compression | Context::no_sslv3);
-        // Without the computer's own authorities, those of the machine are left.
+        // Failure is harmless: the authorities of the Windows certificate store are still added.
         boost::system::error_code ignored;
         context->set_default_verify_paths(ignored);
         context->set_verify_mode(boost::asio::ssl::verify_peer);

@@ -8,8 +8,8 @@ class context;
 
 namespace network {
 
-// The TLS settings that all connections share, with the authorities to trust. Reading those takes the
-// processor some 30 ms, so it is done for the first connection that needs them.
+// The TLS settings of all connections, with the trusted authorities. Reading these takes about 30 ms of
+// processor time, so they are read for the first connection that needs them.
 class AsyncSSLContext final {
 public:
     using Context = boost::asio::ssl::context;
@@ -17,7 +17,7 @@ public:
     AsyncSSLContext();
     ~AsyncSSLContext();
 
-    // Null when OpenSSL could not make it.
+    // Returns null when OpenSSL could not make the settings.
     Context* get();
 
 private:

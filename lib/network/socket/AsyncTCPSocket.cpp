@@ -42,7 +42,7 @@ std::shared_ptr<AsyncTCPSocket> AsyncTCPSocket::create(const SocketServices& ser
         [weak = std::weak_ptr<AsyncTCPSocket>(socket)] {
             const auto self = weak.lock();
             if (!self) return;
-            // Without a goodbye.
+            // Close at once, without a TLS goodbye.
             self->_stream->cut();
             self->Close({});
         });
@@ -91,7 +91,7 @@ void AsyncTCPSocket::tellHindrance(ErrorCode code, bool hasProxy) const {
         case ErrorCode::ProxyAuthRequired:
             return tell(Hindrance::ProxyPassword);
         default:
-            // The tunnel and the handshake know better, and have told it.
+            // The tunnel or the handshake has already reported a more exact reason.
             return;
     }
 }
@@ -153,7 +153,7 @@ void AsyncTCPSocket::Close(Completion completion) {
     if (const auto connector = _connector.lock())
         boost::asio::post(_services.loop->IoContext(), [connector] { connector->stop(); });
     _logger.debug("Shutting down TCP socket.");
-    // Behind the completions of what was under way.
+    // Runs after the completions of the operations under way.
     _stream->close([self = shared_from_this(), completion = std::move(completion)] {
         if (!completion) return;
         boost::asio::post(self->_services.loop->IoContext(),
@@ -167,7 +167,7 @@ ITCPSocket::ErrorCode AsyncTCPSocket::explain(const Error& error, const char* op
         return ErrorCode::ConnectionClosed;
     }
     _logger.error("TCP %s error; reason: %s", operation, ErrorReason(error).c_str());
-    // Nothing more would come, and whoever waited for it without a limit would wait for ever.
+    // The connection is useless now. Without this, a read without a time limit would wait for ever.
     _stream->cut();
     return code;
 }
@@ -197,13 +197,14 @@ void AsyncTCPSocket::sendNext(const std::shared_ptr<Sendings>& sendings) {
                        if (error) return self->failSendings(*sendings, error, written);
                        const auto sent = std::move(sendings->front());
                        sendings->pop_front();
-                       // Before the completion, which may send more: that waits for its turn.
+                       // Start the next sending before the completion: the completion may send more, which
+                       // must wait for its turn.
                        if (!sendings->empty()) self->sendNext(sendings);
                        sent.completion(ErrorCode::NoError, written);
                    });
 }
 
-// The connection is over, also for those that wait.
+// The connection is over: all waiting sendings fail with it.
 void AsyncTCPSocket::failSendings(Sendings& sendings, const Error& error, std::size_t written) {
     const auto code = explain(error, "write", ErrorCode::WriteFailed);
     for (auto& sending : std::exchange(sendings, {})) sending.completion(code, std::exchange(written, 0));

@@ -40,20 +40,20 @@ public:
     void Send(CBYTESubBuffer bytes, bool hasPriority, SendCompletion completion) override;
     void Receive(std::uint32_t count, ReceiveCompletion completion) override;
 
-    // The same, but the first byte may take as long as it likes.
+    // Like Receive, but without a time limit for the first byte.
     void Await(std::uint32_t count, ReceiveCompletion completion);
 
     const SocketServices& services() const { return _services; }
-    // What the last connection was for.
+    // The server of the last connection.
     const std::string& host() const { return _host; }
     std::uint16_t port() const { return _port; }
-    // The latest one that wants to know who it is.
+    // The latest proxy that asked for a login.
     const std::string& askingProxy() const { return _askingProxy; }
-    // Null while there is no connection. For an exchange over HTTP, which takes turns with the operations
-    // here.
+    // The connection's stream, for an HTTP exchange. Null while there is no connection. Only one of them, the
+    // exchange or this socket, may use it at a time.
     std::shared_ptr<SocketStream> stream() const { return _isConnected ? _stream : nullptr; }
 
-    // Steps of connecting, for the proxy's tunnel.
+    // The steps of connecting, also used by the proxy tunnel.
     using Opened = std::function<void(ErrorCode, std::size_t place)>;
     void open(std::vector<Place> places, Opened opened);
     void setAskingProxy(const std::string& name) { _askingProxy = name; }
@@ -86,14 +86,13 @@ private:
 
     std::string _host;
     std::uint16_t _port = 0;
-    // A new one for each connection.
+    // Each connection has a new one.
     std::shared_ptr<SocketStream> _stream;
     bool _isConnected = false;
     std::string _askingProxy;
-    // While it is under way. That owns it, as a writing owns what is to be written: when the loop ends,
-    // nothing is left over.
+    // Set while a connector is at work. The operation itself owns it, so nothing is left when the loop ends.
     std::weak_ptr<Connector> _connector;
-    // The first one is under way.
+    // The first one is being sent. The sending owns the list, for the same reason.
     std::weak_ptr<Sendings> _sendings;
 };
 

@@ -9,7 +9,7 @@ using X509_STORE = struct x509_store_st;
 
 namespace network {
 
-// Has OpenSSL trust whom the machine trusts.
+// Adds the authorities that Windows trusts to those of OpenSSL.
 class CertificateStoreManagerWindows final {
 public:
     void ImportCertificates(SSL_CTX* context);

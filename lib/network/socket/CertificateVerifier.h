@@ -10,8 +10,8 @@ class verify_context;
 
 namespace network {
 
-// Tells in the log what it thinks of each certificate that a server shows, from the authority's down to its
-// own, which has to be for this host.
+// Checks each certificate that a server shows, and logs the result. The server's own certificate must be for
+// this host.
 class CertificateVerifier final {
 public:
     explicit CertificateVerifier(std::string host) : _host(std::move(host)) {}
@@ -22,7 +22,7 @@ private:
     std::string _host;
 };
 
-// Whom a certificate is for, on one line.
+// The subject of a certificate, on one line.
 std::string SubjectOf(X509* certificate);
 
 } // namespace network

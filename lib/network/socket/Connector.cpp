@@ -12,7 +12,7 @@ using Error = boost::system::error_code;
 using ErrorCode = ITCPSocket::ErrorCode;
 
 constexpr auto addressLead = std::chrono::milliseconds(250);
-// The second proxy is for when the first is away, and not for when it is busy.
+// The next proxy is only tried early when the first one is down, not when it is slow.
 constexpr auto placeLead = std::chrono::seconds(2);
 
 } // namespace
@@ -54,7 +54,7 @@ void Connector::lookUp(std::size_t place) {
                                });
 }
 
-// IPv6 and IPv4 take turns.
+// Tries IPv6 and IPv4 addresses in turn.
 Connector::Candidate Connector::takeNext() {
     auto next = std::find_if(_candidates.begin(), _candidates.end(), [this](const Candidate& candidate) {
         return candidate.endpoint.address().is_v6() != _wasV6;
@@ -72,7 +72,7 @@ void Connector::connect(const Candidate& candidate) {
     const auto name = endpoint.address().to_string() + ':' + std::to_string(endpoint.port());
     const auto stream = _streams.emplace_back(std::make_shared<SocketStream>(_loop, _limit));
     _logger.debug("Opening socket to %s", name.c_str());
-    // What can't be set is no reason not to try.
+    // A connection works without these options too.
     const auto warn = [this](const Error& error, const char* failure) {
         if (error) _logger.warning("%s; reason: %s", failure, ErrorReason(error).c_str());
     };

@@ -23,18 +23,19 @@ struct Place {
     std::uint16_t port = 0;
 };
 
-// Connects to the first that answers of all addresses of several places. They are tried in their order and
-// side by side (RFC 8305): nobody waits for a dead one, such as IPv6 in many networks.
+// Connects to the first address that answers, among all addresses of several places. It starts them one after
+// the other without waiting for a failure (RFC 8305), so a dead address, such as IPv6 in many networks,
+// delays no connection.
 class Connector final : public std::enable_shared_from_this<Connector> {
 public:
-    // With the connection, and which place it leads to.
+    // Gets the connection, and the index of its place.
     using Completion =
         std::function<void(ITCPSocket::ErrorCode, std::shared_ptr<SocketStream>, std::size_t place)>;
 
     Connector(boost::asio::io_context& loop, std::chrono::milliseconds limit, bool keepAlive,
               std::vector<Place> places, Completion completion);
 
-    // Begins with the next address, and comes back for the one after it.
+    // Starts the next address, and sets the timer for the one after it.
     void goOn();
     void stop() { finish(ITCPSocket::ErrorCode::TcpConnectFailed); }
 

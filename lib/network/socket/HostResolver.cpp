@@ -15,7 +15,7 @@ struct Query {
     Query(boost::asio::io_context& loop, HostResolver::Completion completion)
         : resolver(loop), limit(loop), completion(std::move(completion)) {}
 
-    // Once, whichever comes first.
+    // Called with the answer and at the time limit. Only the first call counts.
     void finish(const Error& error, const std::vector<ResolvedEndpoint>& endpoints) {
         limit.cancel();
         if (const auto done = std::exchange(completion, nullptr)) done(error, endpoints);

@@ -13,8 +13,7 @@ namespace network {
 
 using ResolvedEndpoint = boost::asio::ip::tcp::endpoint;
 
-// Finds the addresses of a host. The system may take long for that, but nobody waits for it longer than the
-// limit.
+// Finds the addresses of a host. It answers within the limit, also when the system takes longer.
 class HostResolver final {
 public:
     using Completion =

@@ -12,7 +12,7 @@ namespace network {
 
 using Bytes = core::NonInitializingBuffer<unsigned char>;
 
-// Some of the bytes of a buffer that several may share.
+// A part of a buffer that several owners can share.
 struct CBYTESubBuffer {
     std::uint32_t offset = 0;
     std::uint32_t length = 0;
@@ -26,8 +26,8 @@ struct CBYTESubBuffer {
     const unsigned char* data() const { return buffer ? buffer->data() + offset : nullptr; }
 };
 
-// A connection, with TLS or without, perhaps through a proxy. Everything happens on the main thread, and
-// completions come from its loop. One `Receive` at a time.
+// A connection, with or without TLS and proxy. Everything happens on the main thread. Only one `Receive` at a
+// time.
 class ITCPSocket {
 public:
     enum class ErrorCode {
@@ -35,7 +35,7 @@ public:
         HostLookupFailed = 1,
         TcpConnectFailed = 2,
         TlsHandshakeFailed = 3,
-        // The proxy wants to know who it is, and there are no credentials that it takes.
+        // The proxy asks for a login, and has accepted none that is known.
         ProxyAuthRequired = 4,
         ProxyTunnelFailed = 5,
         WriteFailed = 6,
@@ -50,21 +50,22 @@ public:
 
     virtual ~ITCPSocket() = default;
 
-    // How long connecting, the handshake, and a sending or receiving may go on without progress.
+    // The longest time without progress, for connecting, the handshake, sending and receiving.
     virtual void SetTimeout(std::int64_t ms) = 0;
-    // For the connection made next.
+    // Takes effect with the next connection.
     virtual void SetKeepAlive(bool keepAlive) = 0;
 
-    // Through the first of the proxies that lets it through. Without one, straight to the host.
+    // Uses the first proxy that accepts the connection. Connects directly when the list is empty.
     virtual void Connect(const std::string& host, std::uint16_t port, bool useTLS, const Proxies& proxies,
                          Completion completion) = 0;
     // The completion may be empty.
     virtual void Close(Completion completion) = 0;
 
-    // Waits for its turn: first what has priority, each in its order. With priority unless told otherwise.
+    // Sends the bytes after those that wait already. Bytes with priority go first. The default is with
+    // priority.
     virtual void Send(CBYTESubBuffer bytes, SendCompletion completion) = 0;
     virtual void Send(CBYTESubBuffer bytes, bool hasPriority, SendCompletion completion) = 0;
-    // Exactly so many bytes.
+    // Receives exactly so many bytes.
     virtual void Receive(std::uint32_t count, ReceiveCompletion completion) = 0;
 };
 

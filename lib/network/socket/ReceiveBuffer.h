@@ -7,7 +7,7 @@
 
 namespace network {
 
-// Takes in bytes whose number somebody has announced. The memory grows with those that really come.
+// Receives an announced number of bytes. The memory grows only with the bytes that have really arrived.
 class ReceiveBuffer {
 public:
     using Bytes = core::NonInitializingBuffer<unsigned char>;
@@ -18,14 +18,14 @@ public:
         unsigned char* data;
         std::size_t size;
     };
-    // Where the next bytes go. There is some until all have come.
+    // Where to put the next bytes. Never empty before all bytes have arrived.
     Room room() {
         if (_received == _bytes.size())
             _bytes.resize(std::min(_expected, std::max(2 * _received, firstSize)));
         return {_bytes.data() + _received, _bytes.size() - _received};
     }
     void commit(std::size_t size) { _received += size; }
-    // At most what is still expected; how many it took.
+    // Takes at most the bytes that are still expected. Returns how many it took.
     std::size_t append(const void* data, std::size_t size) {
         size = std::min(size, _expected - _received);
         if (_received + size > _bytes.size()) _bytes.resize(_received + size);

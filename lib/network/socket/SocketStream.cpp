@@ -30,7 +30,7 @@ SocketStream::SocketStream(asio::io_context& loop, std::chrono::milliseconds lim
 
 SocketStream::~SocketStream() = default;
 
-// The timer itself may have been set anew, or to never, when its handler gets to run.
+// When the handler runs, the timer may already have a new time, or none.
 SocketStream::Done SocketStream::inTime(asio::steady_timer& timer, std::chrono::milliseconds limit,
                                         Done done) {
     timer.expires_after(limit);
@@ -46,8 +46,7 @@ SocketStream::Done SocketStream::inTime(asio::steady_timer& timer, std::chrono::
     };
 }
 
-// Whoever closes the connection may come between two steps. Then it is the next one that fails, and
-// differently.
+// After cut() or close(), the next step can fail with any error. Callers get the real reason.
 SocketStream::Error SocketStream::reason(const Error& error) const {
     if (_isLate) return asio::error::timed_out;
     return error && _isClosed ? asio::error::operation_aborted : error;
@@ -59,11 +58,11 @@ void SocketStream::connect(const Endpoint& endpoint, Done done) {
 }
 
 void SocketStream::startTLS(asio::ssl::context& context, const std::string& host, Done done) {
-    // What somebody has said before is no part of the secured conversation.
+    // Bytes from before the handshake are not part of the secured connection.
     _unread.clear();
     _tls = std::make_unique<TLS>(_socket, context);
     _tls->set_verify_callback(CertificateVerifier(host));
-    // An address is no name that a server could be called by.
+    // TLS sends only names to the server, not IP addresses.
     Error isName;
     asio::ip::make_address(host, isName);
     if (isName) SSL_set_tlsext_host_name(_tls->native_handle(), host.c_str());
@@ -79,7 +78,7 @@ Hindrance SocketStream::handshakeHindrance() const {
     if (_isLate) return Hindrance::Servers;
     switch (SSL_get_verify_result(_tls->native_handle())) {
         case X509_V_OK:
-            // Whoever answers does not speak TLS.
+            // The other side does not speak TLS.
             return Hindrance::SignInPage;
         case X509_V_ERR_CERT_NOT_YET_VALID:
         case X509_V_ERR_CERT_HAS_EXPIRED:

@@ -16,10 +16,10 @@ class context;
 
 namespace network {
 
-// One connection from its start to its end, with TLS or without. Everything that it does has to make progress
-// in time. Otherwise the connection is over, and what waits for it fails with "timed out".
+// One connection from its start to its end, with or without TLS. When an operation makes no progress in time,
+// the connection is cut and the operation fails with "timed out".
 //
-// One reading and one writing at a time. The memory for them belongs to the caller until they are done.
+// One read and one write at a time. The caller keeps their memory until they are done.
 class SocketStream final : public std::enable_shared_from_this<SocketStream> {
 public:
     using Error = boost::system::error_code;
@@ -33,22 +33,22 @@ public:
     void connect(const Endpoint& endpoint, Done done);
     void startTLS(boost::asio::ssl::context& context, const std::string& host, Done done);
     bool isSecure() const { return _tls != nullptr; }
-    // After a handshake that has failed.
+    // The reason of a failed handshake.
     Hindrance handshakeHindrance() const;
 
-    // At least one byte.
+    // Reads at least one byte.
     void readSome(void* data, std::size_t size, Done done);
-    // The same, however long it takes until one comes.
+    // Reads at least one byte, without a time limit.
     void awaitSome(void* data, std::size_t size, Done done);
-    // Gives back what was read too far. The next reading gets it first.
+    // Puts back bytes that were read too early. The next read gets them first.
     void unread(std::string bytes) { _unread = std::move(bytes); }
-    // All of them.
+    // Writes all bytes.
     void write(const void* data, std::size_t size, Done done);
 
-    // Ends at once what is under way. A TLS connection that is still in order says goodbye first; a server
-    // that does not answer that is not waited for long.
+    // Ends all operations at once. A working TLS connection sends a goodbye first, and waits one second at
+    // most for the answer.
     void close(std::function<void()> done);
-    // Without a goodbye.
+    // Closes without a goodbye.
     void cut();
 
 private:
@@ -60,7 +60,7 @@ private:
         Done done;
     };
 
-    // Has the connection end when that takes longer, and keeps it alive until then.
+    // Cuts the connection when the operation takes longer than the limit. Keeps this object alive until then.
     Done inTime(boost::asio::steady_timer& timer, std::chrono::milliseconds limit, Done done);
     Error reason(const Error& error) const;
     void read(void* data, std::size_t size, Done done);
@@ -68,7 +68,7 @@ private:
 
     const std::chrono::milliseconds _limit;
     boost::asio::ip::tcp::socket _socket;
-    // Both never come while nothing is under way.
+    // Set to "never" while no operation runs.
     boost::asio::steady_timer _readLimit;
     boost::asio::steady_timer _writeLimit;
     std::unique_ptr<TLS> _tls;
@@ -78,7 +78,7 @@ private:
     bool _isClosed = false;
 };
 
-// As a log line tells it.
+// The error as a text for the log.
 std::string ErrorReason(const boost::system::error_code& error);
 
 } // namespace network

@@ -17,7 +17,7 @@ std::string makeKey() {
     return conversion::Base64Encode(bytes, sizeof(bytes));
 }
 
-// What only somebody answers who has understood the question.
+// The answer to the key proves that the server speaks WebSocket.
 std::string answerTo(const std::string& key) {
     const auto text = key + "258EAFA5-E914-47DA-95CA-C5AB0DC85B11";
     unsigned char digest[SHA_DIGEST_LENGTH];
@@ -112,7 +112,7 @@ void AsyncWebSocket::Close(std::function<void()> completion) {
 }
 
 void AsyncWebSocket::Receive(ReceiveCompletion completion) {
-    // A server may have nothing to say for a long time.
+    // No time limit: a server may send nothing for a long time.
     _socket->Await(FrameHeader::firstSize, [self = shared_from_this(), completion = std::move(completion)](
                                                ErrorCode code, const CBYTESubBuffer& first) {
         if (code != ErrorCode::NoError) return completion(code, {});

@@ -12,7 +12,7 @@ namespace network {
 class AsyncTCPSocket;
 struct SocketServices;
 
-// RFC 6455, version 13, without extensions. It answers pings by itself.
+// A WebSocket (RFC 6455, version 13) without extensions. It answers pings by itself.
 class AsyncWebSocket final : public IWebSocket, public std::enable_shared_from_this<AsyncWebSocket> {
 public:
     explicit AsyncWebSocket(const SocketServices& services);
@@ -36,7 +36,7 @@ private:
 
     common::Logger _logger{"AsyncWebSocket"};
     const std::shared_ptr<AsyncTCPSocket> _socket;
-    // Until a goodbye is sent.
+    // True until a close frame is sent.
     bool _isOpen = false;
 };
 

@@ -9,7 +9,8 @@
 
 namespace network {
 
-// One WebSocket. Lives on the main thread. The servers' own link does not use it: that has Qt's.
+// A WebSocket of the network client. Lives on the main thread. The main process's link to the servers uses
+// Qt's WebSocket instead.
 class IWebSocket {
 public:
     using Headers = std::map<std::string, std::string>;
@@ -18,14 +19,15 @@ public:
 
     virtual ~IWebSocket() = default;
 
-    // It is open when the status is `SwitchingProtocols`.
+    // The socket is open when the status is `SwitchingProtocols`.
     virtual void Open(const std::string& url, const Headers& headers, HTTPResponseHandler completion) = 0;
     virtual void Open(const std::string& url, HTTPResponseHandler completion) = 0;
-    // One binary frame.
+    // Sends one binary frame.
     virtual void Send(Bytes payload, Completion completion) = 0;
-    // The next frame with data: a message may come in several. `ConnectionClosed` after a goodbye.
+    // Receives the next data frame. A message can have several. After the other side has closed, the result
+    // is `ConnectionClosed`.
     virtual void Receive(ReceiveCompletion completion) = 0;
-    // Says goodbye. Whoever receives hears when the other side has answered.
+    // Sends a close frame. The pending Receive ends when the other side has answered.
     virtual void Close(std::function<void()> completion) = 0;
 };
 

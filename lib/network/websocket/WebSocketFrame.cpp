@@ -7,7 +7,7 @@ namespace network {
 namespace {
 
 constexpr unsigned char finalFrame = 0x80, masked = 0x80;
-// In the place of the length: it follows, with two bytes or with eight.
+// These values of the length field mean that the real length follows, in two or in eight bytes.
 constexpr unsigned char twoBytes = 126, eightBytes = 127;
 
 constexpr std::uint64_t longestControl = 125;
@@ -48,7 +48,7 @@ bool FrameHeader::isAcceptable() const {
     return false;
 }
 
-// Eight bytes at a time.
+// Masks eight bytes at a time.
 void Mask(unsigned char* bytes, std::size_t size, const MaskingKey& key) {
     std::uint64_t wideKey, word;
     std::memcpy(&wideKey, key.data(), key.size());

@@ -12,8 +12,7 @@ enum class Opcode : unsigned char { Continuation = 0, Text = 1, Binary = 2, Clos
 
 using MaskingKey = std::array<unsigned char, 4>;
 
-// What stands before the payload of a frame. It comes in two parts, the first of which tells how long the
-// second is.
+// The header of a frame. Its first part tells the length of the second.
 struct FrameHeader {
     static constexpr std::size_t firstSize = 2;
 
@@ -21,7 +20,7 @@ struct FrameHeader {
 
     std::size_t restSize() const;
     void readRest(const unsigned char* rest);
-    // A known kind, and no longer than such a frame may be, or than the client takes.
+    // Whether the frame has a known kind and an allowed length.
     bool isAcceptable() const;
 
     Opcode opcode;
@@ -32,7 +31,7 @@ struct FrameHeader {
 
 void Mask(unsigned char* bytes, std::size_t size, const MaskingKey& key);
 
-// A whole frame, masked with the key as everything from a client is.
+// Makes a whole frame. The payload is masked, as the protocol demands of a client.
 core::NonInitializingBuffer<unsigned char> MakeFrame(Opcode opcode, const unsigned char* payload,
                                                      std::size_t size, const MaskingKey& key);
 

@@ -11,45 +11,44 @@
 
 namespace network {
 
-// A connection that has come through a door of the relay: from the question for a server to the end of the
-// conversation with it.
-class ProxyVisit final : public std::enable_shared_from_this<ProxyVisit> {
+// A connection of a client to a port of the relay, from the client's request until both sides have ended.
+class RelayedConnection final : public std::enable_shared_from_this<RelayedConnection> {
 public:
     struct Rules {
         SocketServices services;
-        // Of a visitor who may come in.
+        // The header that the client must send.
         std::string authorization;
-        // Tells the visitor that a question is the relay's.
+        // Marks the relay's own questions for a password, so that the client can tell them from a server's.
         std::string secret;
         Proxies proxies;
         std::shared_ptr<std::atomic<std::int64_t>> bytesToServers;
     };
 
-    explicit ProxyVisit(const Rules& rules);
+    explicit RelayedConnection(const Rules& rules);
 
-    boost::asio::ip::tcp::socket& socket() { return _visitor->socket(); }
-    // Once the socket is connected.
+    boost::asio::ip::tcp::socket& socket() { return _client->socket(); }
+    // Call this when the socket is connected.
     void start();
 
 private:
     using Stream = std::shared_ptr<SocketStream>;
     using Buffer = std::array<char, 64 * 1024>;
 
-    void listen();
-    void examine(std::size_t headSize);
+    void readRequest();
+    void openServer(std::size_t headSize);
     void onConnected(ITCPSocket::ErrorCode code);
-    void say(const std::string& status, void (ProxyVisit::*next)());
-    void converse();
+    void answer(const std::string& status, void (RelayedConnection::*next)());
+    void relay();
     void pass(const Stream& from, const Stream& to, Buffer& buffer);
-    void onSilence(const Stream& from);
+    void onEnd(const Stream& from);
     void end();
 
     const Rules _rules;
-    const Stream _visitor;
+    const Stream _client;
     const std::shared_ptr<AsyncTCPSocket> _server;
     std::string _text;
     Buffer _toServer;
-    Buffer _toVisitor;
+    Buffer _toClient;
 };
 
 } // namespace network
