@@ -9,8 +9,7 @@ class QLocalSocket;
 // Connects to the server with this name on this computer. Does nothing when the socket is already in use.
 void connectToServer(QLocalSocket& socket, const std::string& serverName);
 
-// A second name for a server, unique to this installation. The server uses it when another installation has
-// already taken the first name. Clients try both.
+// Extends a name so that no other installation of the client uses the same one.
 std::string unsharedName(const std::string& serverName);
 
 // Waits a moment until everything is written. Call it before a socket is destroyed.

@@ -5,10 +5,10 @@
 #include "screen/capture/ImageBuffer.h"
 #include "screen/runtime/Log.h"
 
-// A picture that the system can draw into.
+// A picture in memory that Windows can draw into.
 class CQDMDIBSection final : public CQDMImageBuffer, private TQDMLogFacilityW<CQDMDIBSection> {
 public:
-    // Null when the system makes none for that device.
+    // Returns null when Windows can't make one for this device.
     static std::unique_ptr<CQDMDIBSection> Create(HDC device, std::uint32_t width, std::uint32_t height,
                                                   std::uint32_t bitsPerPixel);
     ~CQDMDIBSection() override;
@@ -16,7 +16,8 @@ public:
     // CQDMImageBuffer
     QDMGrabResult AcceptGrab(IQDMScreenGrabberImpl& grabber, const CQDMRect& rect) override;
 
-    // Copies from the device into the same rectangle. It lies there, but for the offset.
+    // Copies the rectangle from the device to the same place in the picture. The offset is added to the place
+    // in the device.
     bool Blit(HDC device, const CQDMRect& rect, POINT offset, DWORD operation);
 
 protected:

@@ -34,7 +34,7 @@ bool QDMTrimChangedRect(CQDMImageBuffer& current, CQDMImageBuffer& previous, con
     if (top == bottom) return false;
     while (!differs(rect.left, rect.right, bottom - 1)) --bottom;
 
-    // Each row can only move them outwards.
+    // Each row can only widen the range.
     LONG left = rect.right, right = rect.left;
     for (LONG y = top; y < bottom; ++y) {
         if (differs(rect.left, left, y)) {
@@ -88,7 +88,7 @@ QDMGrabResult CQDMDiffPicker::Pick(CQDMImageBuffer& image, CQDMImageBuffer& refe
         changes.Union(CQDMRegion_Win32(found));
         _statistics.Add(Stat::NumberOfPixelsDiffPickerFound, CQDMUtility::GetRectArea(found));
         _bands.MarkChanged(found);
-        // What is fetched line by line should soon be seen.
+        // Hand out the changes of each strip soon: fetching the screen line by line takes long.
         if (!_isEntireScreen) _bands.EndRound();
     }
     if (!isAnything) _statistics.Add(Stat::NumberOfNoDiffDiffpickerInvocation, 1);
@@ -107,7 +107,7 @@ QDMGrabResult CQDMDiffPicker::compare(CQDMImageBuffer& image, CQDMImageBuffer& r
     return QDMGrabResult::Done;
 }
 
-// Upwards and downwards, to the first lines where nothing is new.
+// Searches upwards and downwards until it finds lines without a change.
 QDMGrabResult CQDMDiffPicker::follow(CQDMImageBuffer& image, CQDMImageBuffer& reference, const CQDMRect& band,
                                      CQDMRect& found) {
     bool isDifferent;

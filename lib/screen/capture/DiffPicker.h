@@ -7,24 +7,24 @@
 class CQDMImageBuffer;
 class CQDMScreenStat;
 
-// What differs between two pictures of one format, in a part of them. False when nothing does, or it is no
-// part of them.
+// Shrinks the rectangle to the part in which the pictures differ. Both must have the same format. Returns
+// false when there is no difference, or the rectangle is not inside both.
 bool QDMTrimChangedRect(CQDMImageBuffer& current, CQDMImageBuffer& previous, const CQDMRect& rect,
                         CQDMRect& result);
 
-// Finds out what has changed on the screen where nobody tells: it compares the pictures.
+// Finds changes on the screen by comparing pictures, for systems that report none.
 class CQDMDiffPicker : private TQDMLogFacilityW<CQDMDiffPicker> {
 public:
-    // Both have to outlive it.
+    // Both must outlive this object.
     CQDMDiffPicker(IQDMScreenGrabber& grabber, CQDMScreenStat& statistics);
 
-    // Brings the first picture up to date where it looks, and adds what is new in it compared with the second
-    // one. Each call looks at another part of the screen, and around what it finds there.
+    // Fetches a part of the screen into `image`, compares it with `reference`, and adds the differences to
+    // `changes`. Each call checks another part of the screen, and the area around each difference it finds.
     QDMGrabResult Pick(CQDMImageBuffer& image, CQDMImageBuffer& reference, CQDMRegion_Win32& changes);
 
 private:
     QDMGrabResult grab(CQDMImageBuffer& image, const CQDMRect& rect);
-    // Adds what differs there. Whether there was anything.
+    // Compares a strip and adds the differences. Returns whether there are any.
     QDMGrabResult compare(CQDMImageBuffer& image, CQDMImageBuffer& reference, const CQDMRect& strip,
                           CQDMRect& found, bool& isDifferent);
     QDMGrabResult follow(CQDMImageBuffer& image, CQDMImageBuffer& reference, const CQDMRect& band,
@@ -32,7 +32,7 @@ private:
 
     IQDMScreenGrabber& _grabber;
     CQDMScreenStat& _statistics;
-    // Fetching all of it costs no more than fetching a few lines.
+    // Fetching the whole screen costs no more than fetching a few lines.
     const bool _isEntireScreen;
     CQDMRect _area;
     CQDMScanlineEnum _bands{2};

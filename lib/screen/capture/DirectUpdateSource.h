@@ -4,10 +4,10 @@
 #include "screen/capture/ImageInfo.h"
 #include "screen/capture/UpdateCollector.h"
 
-// For one monitor as it is: hands out the pictures of a provider that brings them along.
+// Hands out the pictures of a provider that delivers pixels. Only for one whole monitor.
 class CQDMDirectUpdateSource final : public IQDMScreenFrameSource {
 public:
-    // Both have to outlive it.
+    // Both must outlive this object.
     CQDMDirectUpdateSource(IQDMScreenUpdateCollector& collector, const CQDMCaptureScope& scope)
         : _collector(collector), _scope(scope) {}
 
@@ -18,6 +18,6 @@ public:
 private:
     IQDMScreenUpdateCollector& _collector;
     const CQDMCaptureScope& _scope;
-    // Of the last picture.
+    // The format of the last picture.
     CQDMImageInfo _format;
 };

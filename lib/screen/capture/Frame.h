@@ -5,7 +5,7 @@
 #include "screen/capture/ImageBuffer.h"
 #include "screen/display/RegionSet.h"
 
-// What a screen hands out: a picture, and what is new in it.
+// A picture of the screen, and what has changed in it.
 struct CQDMFrame {
     enum Flags : DWORD {
         // The picture has another size or format than the last one.
@@ -13,15 +13,15 @@ struct CQDMFrame {
         PaletteChanged = 2,
         SessionChangeRequested = 4,
         InputDesktopChanged = 8,
-        // There is more already.
+        // The next frame is already waiting.
         MorePending = 0x10,
     };
 
-    // All in the picture's own coordinates.
+    // In the coordinates of the picture.
     CQDMRegionSet changes;
     std::shared_ptr<CQDMImageBuffer> image;
     DWORD flags = 0;
 };
 
-// What a provider's flags say to whoever gets the picture.
+// Translates the flags of a provider's update into flags of a frame.
 DWORD QDMToFrameFlags(DWORD updateFlags);

@@ -13,11 +13,11 @@ public:
     virtual ~IQDMImageBuffer() = default;
     virtual std::uint8_t* GetData() = 0;
     virtual const CQDMImageInfo& GetImageInfo() const = 0;
-    // Empty when the pixels are colours themselves.
+    // Empty when the pixels are colours, and not numbers of a palette.
     virtual const CQDMPalette& GetPalette() const = 0;
 };
 
-// A picture in memory. Each kind is filled in its own way.
+// A picture in memory. Each subclass is filled in its own way.
 class CQDMImageBuffer : public IQDMImageBuffer {
 public:
     explicit CQDMImageBuffer(const CQDMImageInfo& info) : _info(info) {}
@@ -27,14 +27,14 @@ public:
     const CQDMImageInfo& GetImageInfo() const final { return _info; }
     const CQDMPalette& GetPalette() const final { return _palette; }
 
-    // Has the grabber fill a part of it.
+    // Lets the grabber fill a part of the picture.
     virtual QDMGrabResult AcceptGrab(IQDMScreenGrabberImpl& grabber, const CQDMRect& rect) = 0;
-    // What of the rectangle lies inside. False when that is nothing, or the other one has another format; the
-    // order of the rows may differ.
+    // Copies the part of the rectangle that is inside both pictures. Returns false when there is none, or
+    // when the formats differ. The order of the rows may differ.
     bool CopyFrom(IQDMImageBuffer& other, CQDMRect rect);
-    // Makes it black.
+    // Makes the part black.
     bool Clear(CQDMRect rect);
-    // False when this one has no use for a palette.
+    // Returns false when the format has no palette.
     bool SetPalette(CQDMPalette palette);
 
 protected:
@@ -45,7 +45,7 @@ private:
     CQDMPalette _palette;
 };
 
-// In plain memory.
+// A picture in normal memory.
 class CQDMByteArrayImageBuffer final : public CQDMImageBuffer {
 public:
     explicit CQDMByteArrayImageBuffer(const CQDMImageInfo& info)

@@ -6,7 +6,7 @@
 
 CQDMImageInfo CQDMImageInfo::Make(std::uint32_t width, std::uint32_t height, std::uint32_t bitsPerPixel,
                                   bool isTopDown) {
-    // In the order of red, green and blue.
+    // In the order red, green, blue.
     struct Depth {
         std::uint32_t bitsPerPixel;
         Channel channels[3];

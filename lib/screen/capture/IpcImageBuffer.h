@@ -3,10 +3,10 @@
 #include "screen/capture/ImageBuffer.h"
 #include "screen/runtime/SharedMemory.h"
 
-// A picture that another process can draw into, if it knows the name.
+// A picture in shared memory. Another process that knows the name can draw into it.
 class CQDMIpcImageBuffer final : public CQDMImageBuffer {
 public:
-    // Null when there is no memory for it.
+    // Returns null when there is not enough memory.
     static std::unique_ptr<CQDMIpcImageBuffer> Create(const CQDMImageInfo& info);
 
     const std::string& GetName() const { return _name; }

@@ -7,9 +7,10 @@
 
 struct CQDMMonitor;
 
-// The colours of a picture whose pixels only have their numbers: blue is the lowest byte, the highest is 0.
+// The colours of a picture whose pixels are numbers of colours. In each entry, blue is the lowest byte and
+// the highest byte is 0.
 using CQDMPalette = std::vector<std::uint32_t>;
 
-// Of what has eight bits for a pixel; empty when it has colours of its own, or does not tell.
+// Reads the palette of a device with 8 bits for each pixel. Empty for other devices and after a failure.
 CQDMPalette QDMReadPalette(HDC device);
 CQDMPalette QDMReadPalette(const CQDMMonitor& monitor);

@@ -9,7 +9,7 @@ std::int64_t areaOf(const CQDMRect& rect) {
     return std::int64_t{rect.Width()} * rect.Height();
 }
 
-// Whether at most a sixth of what one fetches with both is for nothing.
+// Merges two rectangles if at most a sixth of the result belongs to neither.
 bool mergeInto(CQDMRect& target, const CQDMRect& other) {
     const auto both = CQDMRect::Union(target, other, false);
     const auto sum = areaOf(target) + areaOf(other);
@@ -27,7 +27,7 @@ CQDMRectList::CQDMRectList(const CQDMRegion_Win32& region) {
                                           [&](CQDMRect& entry) { return mergeInto(entry, rect); });
         if (!isMerged) _rects.Add(rect);
     }
-    // What has grown may now fit together.
+    // After a merge, the larger rectangle may fit together with another one.
     for (bool isChanged = true; isChanged;) {
         isChanged = false;
         for (auto* entry = _rects.begin(); entry != _rects.end() && !isChanged; ++entry) {

@@ -3,14 +3,14 @@
 #include "screen/display/Region.h"
 #include "screen/runtime/Array.h"
 
-// What is still to be fetched from the screen, in pieces that are worth a fetch of their own.
+// The parts of the screen that are still to be fetched.
 class CQDMRectList {
 public:
     CQDMRectList() = default;
-    // Pieces whose common rectangle is hardly larger than both become one.
+    // Merges rectangles when the result is hardly larger than the two.
     explicit CQDMRectList(const CQDMRegion_Win32& region);
 
-    // The one nearest to the mouse, where people look; null when there is none.
+    // The rectangle nearest to the mouse pointer, where people look. Null when the list is empty.
     const CQDMRect* Select() const;
     void Remove(const CQDMRect& rect);
     bool IsEmpty() const { return _rects.GetCount() == 0; }

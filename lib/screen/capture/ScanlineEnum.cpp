@@ -14,7 +14,7 @@ void CQDMScanlineEnum::Reset(const CQDMRect& area) {
 }
 
 void CQDMScanlineEnum::BeginRound() {
-    // Also a picture of a few lines gets its look.
+    // At least one band, also for a picture of a few lines.
     _budget = std::min(_bands.size(), std::max<std::size_t>(_bands.size() / 10, 1));
     _remaining = CQDMRegion_Win32(CQDMRect(0, _area.top, 1, _area.bottom));
 }

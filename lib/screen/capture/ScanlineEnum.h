@@ -4,31 +4,31 @@
 
 #include "screen/display/Region.h"
 
-// Hands out a picture in bands of a few lines, across all of it and in no order that one could see. A new
-// round begins where the last one has ended.
+// Divides a picture into bands of a few lines, and hands them out in a mixed order, so that no pattern is
+// visible. A new round goes on where the last one has ended.
 class CQDMScanlineEnum {
 public:
     explicit CQDMScanlineEnum(LONG step) : _step(step) {}
 
-    // Begins with that picture.
+    // Starts again, with a picture of this area.
     void Reset(const CQDMRect& area);
 
-    // Of one round: a tenth of all bands.
+    // Starts a round with a tenth of all bands.
     void BeginRound();
-    // Empty when the round is over.
+    // Returns an empty rectangle when the round is over.
     CQDMRect NextBand();
-    // These lines need no further look in this round.
+    // Leaves these lines out for the rest of the round.
     void MarkChanged(const CQDMRect& rect);
-    // Nor does anything else.
+    // Leaves out all remaining lines.
     void EndRound() { _budget = 0; }
 
 private:
     const LONG _step;
     CQDMRect _area;
-    // The first line of each.
+    // The first line of each band.
     std::vector<LONG> _bands;
     std::size_t _next = 0;
     std::size_t _budget = 0;
-    // One pixel wide.
+    // The lines still to be checked in this round, as a region one pixel wide.
     CQDMRegion_Win32 _remaining;
 };

@@ -8,7 +8,7 @@
 #include "screen/providers/ProviderManager.h"
 #include "screen/runtime/ReaderWriterLock.h"
 
-// Where screens are made and remembered.
+// Creates the screens and keeps a list of them.
 class IQDMScreenOwner {
 public:
     virtual CQDMProviderManager& GetProviderManager() = 0;
@@ -38,14 +38,14 @@ public:
     IQDMScreenStat& GetStat() override { return _statistics; }
 
 private:
-    // All that is there while it runs. What was made last goes first.
+    // The parts of a running capture. They are destroyed in reverse order.
     struct Capture {
         CQDMScreenUpdateCollector collector;
         QDMGrabber grabber;
         std::unique_ptr<CQDMProviderSubscription> subscription;
-        // Null when it has to be made anew.
+        // Null when it must be made again.
         std::unique_ptr<IQDMScreenFrameSource> source;
-        // Then it only lives until there is the next one: they share what the system keeps for them.
+        // An outdated source lives until its successor exists: both share resources of the system.
         bool isSourceOutdated = false;
     };
 
@@ -58,8 +58,8 @@ private:
     CQDMScreenStat _statistics;
     const CQDMScreenGrabberFactory _grabbers;
 
-    // Taken in this order, and each is free again before the next: by Start and Stop, which exclude each
-    // other; for whether it runs; for everything else.
+    // Lock these in this order. The first is for Start and Stop, the second for the running state, the third
+    // for everything else. Each is released before the next one is locked.
     std::recursive_mutex _startMutex;
     CQDMRWLock _runLock;
     std::recursive_mutex _frameMutex;

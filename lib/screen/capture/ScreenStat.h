@@ -9,20 +9,20 @@
 
 class IQDMScreenStat {
 public:
-    // Forgets what was counted so far.
+    // Sets all counters to 0.
     virtual void Enable() = 0;
     virtual void Disable() = 0;
-    // Every counter by its name.
+    // All counters by their names.
     virtual std::map<std::wstring, std::uint64_t> GetAndReset() = 0;
 
 protected:
     ~IQDMScreenStat() = default;
 };
 
-// What it costs to get the pictures. May be used on any thread.
+// Counts what the pictures cost. Can be used on any thread.
 class CQDMScreenStat final : public IQDMScreenStat {
 public:
-    // As they are read out.
+    // In the order in which they are listed.
     enum Counter {
         TotalNumberOfPixelsGrabbed,
         TotalNumberOfGrabs,
@@ -46,7 +46,7 @@ public:
     void Disable() override { _isEnabled = false; }
     std::map<std::wstring, std::uint64_t> GetAndReset() override;
 
-    // Counts whether enabled or not.
+    // Counts also while the statistics are disabled.
     void Add(Counter counter, std::uint64_t amount) { _counters[counter] += amount; }
     bool IsEnabled() const { return _isEnabled; }
 
@@ -55,7 +55,7 @@ private:
     std::atomic<bool> _isEnabled = false;
 };
 
-// Adds the microseconds that it lives, if the statistics are enabled at both ends.
+// Adds its lifetime in microseconds to a counter, if the statistics are enabled at its beginning and its end.
 class CQDMStatTimer {
 public:
     CQDMStatTimer(CQDMScreenStat& statistics, CQDMScreenStat::Counter counter)

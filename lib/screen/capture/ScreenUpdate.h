@@ -6,26 +6,26 @@
 
 class CQDMImageBuffer;
 
-// What a provider has learnt of the screen.
+// A provider's report of changes on the screen.
 struct CQDMScreenUpdate {
     enum Flags : DWORD {
         DisplayChanged = 2,
         RefreshAll = 4,
-        // The provider could not do its work.
+        // The provider has failed.
         Failed = 8,
         SessionChangeRequested = 0x80,
         InputDesktopChanged = 0x8000,
         CompositionChanged = 0x10000,
-        // Where to look for the screen has to be found out anew.
+        // The area of the scope must be determined again.
         ScopeOutdated = 0x8092,
     };
 
     bool IsEmpty() const { return changes.IsEmpty() && flags == 0 && !image; }
 
-    // On the desktop.
+    // In desktop coordinates.
     CQDMRegionSet changes;
     CQDMMonitor monitor;
     DWORD flags = 0;
-    // Of the monitor as it is now, from a provider that has the pixels too.
+    // The present picture of the monitor, from a provider that delivers pixels.
     std::shared_ptr<CQDMImageBuffer> image;
 };

@@ -9,11 +9,11 @@ class IQDMScreenUpdateCollector {
 public:
     virtual ~IQDMScreenUpdateCollector() = default;
     virtual void PushUpdate(const CQDMScreenUpdate& update) = 0;
-    // All that has come since the last time, as one.
+    // Returns all updates since the last call, merged into one.
     virtual CQDMScreenUpdate TakeUpdates() = 0;
 };
 
-// Gathers what the providers report, on their threads, until the next picture is made.
+// Collects the updates of the providers from their threads, until the next picture is made.
 class CQDMScreenUpdateCollector final : public IQDMScreenUpdateCollector {
 public:
     explicit CQDMScreenUpdateCollector(CQDMScreenStat& statistics) : _statistics(statistics) {}

@@ -49,7 +49,7 @@ bool CQDMUpdateSource::createImage() {
 DWORD CQDMUpdateSource::GetNextFrame(CQDMFrame& frame) {
     frame.changes.Clear();
     frame.flags = 0;
-    // A second time when the first one brought only the end of a list.
+    // Try again when the first pass only fetched the end of a list without changes.
     for (int pass = 0; pass < 2 && frame.changes.IsEmpty(); ++pass) {
         for (const auto step : {&CQDMUpdateSource::gatherUpdates, &CQDMUpdateSource::prepareGrabber}) {
             if (const auto result = (this->*step)(); result != QDMSuccess) return result;
@@ -100,14 +100,14 @@ DWORD CQDMUpdateSource::gatherUpdates() {
         _changes.Union(CQDMRegion_Win32(_scope.GetArea()));
     }
     if (_scope.GetArea() != _area) {
-        // Single windows have moved. What is still to be fetched lies where they were.
+        // The shared windows have moved, so the list of old places is useless.
         _area = _scope.GetArea();
         _rects = {};
         _changes.Union(CQDMRegion_Win32(_area));
     }
     _scope.ClipRegion(_changes);
     if (isWholeArea) {
-        // Which includes all that is known.
+        // The whole area is fetched again, which includes all known changes.
         _rects = {};
         _changes.SetEmpty();
     } else if (_rects.IsEmpty()) {

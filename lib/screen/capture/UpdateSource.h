@@ -6,11 +6,11 @@
 #include "screen/capture/UpdateCollector.h"
 #include "screen/grabber/ScreenGrabberFactory.h"
 
-// Turns what has changed into pictures: the whole area first, then one changed part with each frame.
+// Turns changes into frames: the first frame has the whole area, and each later one a changed part.
 class CQDMUpdateSource final : public IQDMScreenFrameSource, private TQDMLogFacilityW<CQDMUpdateSource> {
 public:
-    // Null when there is no way to get at the pixels. All that it is given has to outlive it. With the
-    // difference picker it finds changes that nobody reports.
+    // Returns null when there is no way to get the pixels. All arguments must outlive the result. The
+    // difference picker finds changes that no provider reports.
     static std::unique_ptr<CQDMUpdateSource> Create(const CQDMScreenGrabberFactory& grabbers, QDMGrabber type,
                                                     CQDMCaptureScope& scope,
                                                     IQDMScreenUpdateCollector& collector,
@@ -41,16 +41,16 @@ private:
 
     std::unique_ptr<IQDMScreenGrabber> _grabber;
     std::shared_ptr<CQDMImageBuffer> _image;
-    // Both only with the difference picker. What was handed out so far, to compare with.
+    // Only with the difference picker: the picture as it was handed out, for the comparison.
     std::unique_ptr<CQDMDiffPicker> _diffPicker;
     std::unique_ptr<CQDMImageBuffer> _reference;
-    // For the next frame that has something new.
+    // The flags for the next frame with changes.
     DWORD _frameFlags = 0;
-    // What was to be seen when the changes were gathered last.
+    // The visible area when the changes were collected last.
     CQDMRect _area;
-    // On the desktop; they wait until the list is empty.
+    // In desktop coordinates. They wait until the list is empty.
     CQDMRegion_Win32 _changes;
-    // Nobody reports that a window is to be hidden from now on, or no longer.
+    // The hidden windows of the last look. No provider reports when this list changes.
     CQDMWindows _excluded;
     CQDMRectList _rects;
 };

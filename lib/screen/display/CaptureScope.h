@@ -4,21 +4,22 @@
 #include "screen/display/Region.h"
 #include "screen/display/Window.h"
 
-// What a screen is to show: a monitor, a part of the desktop, or single windows. A filter can hide windows.
+// What a screen shows: a monitor, a part of the desktop, or single windows. A filter can hide windows.
 class CQDMCaptureScope {
 public:
     enum Kind { MonitorScope, RectScope, WindowScope };
 
-    // The filter belongs to the caller; null hides nothing.
+    // The caller keeps the filter. Null hides nothing.
     CQDMCaptureScope(const CQDMMonitor& monitor, IQDMWindowFilter* filter);
     CQDMCaptureScope(const CQDMRect& area, IQDMWindowFilter* filter);
     CQDMCaptureScope(CQDMWindows windows, IQDMWindowFilter* filter);
 
     bool operator==(const CQDMCaptureScope& other) const;
 
-    // Looks at the monitor or the windows anew. A monitor that is gone gives its place to the primary one.
+    // Looks up the monitor or the windows again. If the monitor is gone, the scope changes to the primary
+    // one.
     const CQDMRect& Refresh();
-    // Costs less: only windows are looked at anew.
+    // Faster than Refresh: only looks up windows again.
     void RefreshArea();
 
     Kind GetKind() const { return _kind; }
@@ -28,15 +29,15 @@ public:
     bool UsesWindows() const { return _kind == WindowScope || _filter; }
     bool HasExclusions() const { return _kind != WindowScope && _filter; }
 
-    // Adds the windows to hide. False for a scope of windows, which shows those and nothing else.
+    // Adds the windows to hide. Returns false for a scope of windows, which shows only its own.
     bool CollectExcludedWindows(CQDMWindows& windows) const;
     bool CollectCapturedWindows(CQDMWindows& windows) const;
 
-    // In place; true when something is left.
+    // Cuts the rectangle to the scope. Returns false when nothing is left.
     bool ClipRect(CQDMRect& rect) const { return rect.Intersect(_area); }
     bool ClipRegion(CQDMRegion_Win32& region) const;
 
-    // From the desktop into the picture, and back.
+    // Convert between desktop coordinates and those of the picture.
     CQDMRect ToScopeRect(const CQDMRect& rect) const { return rect.MovedBy(-_area.left, -_area.top); }
     CQDMRect ToScreenRect(const CQDMRect& rect) const { return rect.MovedBy(_area.left, _area.top); }
     void ToScopeRegion(CQDMRegion_Win32& region) const { region.Offset(-_area.left, -_area.top); }

@@ -6,20 +6,20 @@
 #include "screen/runtime/Log.h"
 #include "wingdi.h"
 
-// One of the computer's desktops: the user's, or that of the logon screen.
+// A desktop of Windows: the user's own, or that of the logon screen.
 class CQDMDesktop : private TQDMLogFacilityW<CQDMDesktop> {
 public:
     static CQDMDesktop OfThread(DWORD thread);
-    // The one that has the screen. Invalid when this process may not go there.
+    // The desktop that is visible now. Invalid when this process may not open it.
     static CQDMDesktop OfInput();
 
     CQDMDesktop(CQDMDesktop&& other) noexcept;
     ~CQDMDesktop() { Close(); }
 
     bool IsValid() const { return _handle; }
-    // Empty when it can't be read.
+    // Empty when the name can't be read.
     std::wstring GetName() const;
-    // The calling thread's.
+    // Makes it the desktop of the calling thread.
     bool MakeCurrent() const;
     void Close();
 
@@ -31,10 +31,10 @@ private:
     const bool _isOwned;
 };
 
-// The names of all of them. Returns their number.
+// Lists the names of all desktops. Returns their number.
 std::size_t QDMEnumerateDesktops(std::vector<std::wstring>& names);
 
-// Keeps the calling thread on the desktop that has the screen.
+// Keeps the calling thread on the visible desktop.
 class CQDMInputDesktopScope {
 public:
     CQDMInputDesktopScope();
@@ -42,7 +42,7 @@ public:
     CQDMInputDesktopScope(const CQDMInputDesktopScope&) = delete;
     CQDMInputDesktopScope& operator=(const CQDMInputDesktopScope&) = delete;
 
-    // False when the thread had to stay where it was.
+    // False when the thread could not change its desktop.
     bool IsThere() const { return _isThere; }
 
 private:

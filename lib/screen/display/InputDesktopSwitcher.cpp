@@ -21,7 +21,7 @@ bool CQDMInputDesktopSwitcher::SwitchToInputDesktop() {
     if (common::equalsIgnoringCase(text::toUtf8(name), text::toUtf8(_name)) || !desktop.MakeCurrent())
         return false;
     _name = std::move(name);
-    // The former one goes only now.
+    // The former desktop may only be closed after the switch.
     _desktop.emplace(std::move(desktop));
     return true;
 }

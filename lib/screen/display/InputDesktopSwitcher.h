@@ -4,14 +4,14 @@
 
 #include "screen/display/Desktop.h"
 
-// Keeps a thread on the desktop that has the screen, whenever it is asked to. For that thread only.
+// Moves a thread to the visible desktop at each call. Used by that thread only.
 class CQDMInputDesktopSwitcher : private TQDMLogFacilityW<CQDMInputDesktopSwitcher> {
 public:
     CQDMInputDesktopSwitcher() : TQDMLogFacilityW("InputDesktopSwitcher") {}
 
-    // Whether the thread is on another desktop now, or has lost the one that it had.
+    // Returns true when the thread has changed to another desktop, or has lost its own.
     bool SwitchToInputDesktop();
-    // Empty when it can't be reached.
+    // Empty when the desktop can't be opened.
     const std::wstring& GetCurrentDesktopName() const { return _name; }
 
 private:

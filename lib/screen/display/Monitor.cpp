@@ -86,7 +86,7 @@ bool CQDMMonitor::read() {
     settings.dmSize = sizeof settings;
     if (!EnumDisplaySettingsW(deviceName.c_str(), ENUM_CURRENT_SETTINGS, &settings)) return false;
     bitsPerPixel = settings.dmBitsPerPel;
-    // In pixels, whatever the system makes of them for programs that know no others.
+    // The real pixels. For programs without DPI support, other functions return scaled ones.
     const auto [x, y] = settings.dmPosition;
     rect = {x, y, x + static_cast<LONG>(settings.dmPelsWidth), y + static_cast<LONG>(settings.dmPelsHeight)};
     return true;

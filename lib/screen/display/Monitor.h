@@ -5,14 +5,14 @@
 
 #include "screen/runtime/Rect.h"
 
-// One monitor, or all of them as one, which the library calls the virtual screen.
+// One monitor, or the whole desktop, which the library calls the virtual screen.
 struct CQDMMonitor {
     enum Flags : DWORD { Valid = 1, Primary = 2, WholeDesktop = 4 };
 
     CQDMMonitor() = default;
     explicit CQDMMonitor(HMONITOR handle);
 
-    // Looks at it anew. False when there is no such monitor any more.
+    // Reads the monitor's data again. Returns false when the monitor is gone.
     bool Refresh();
 
     bool IsValid() const { return flags & Valid; }
@@ -23,9 +23,9 @@ struct CQDMMonitor {
     HMONITOR handle = nullptr;
     CQDMRect rect;
     CQDMRect workRect;
-    // For people.
+    // The name to show to people.
     std::wstring displayName;
-    // For the system.
+    // The name that Windows uses.
     std::wstring deviceName;
     DWORD flags = 0;
     DWORD bitsPerPixel = 0;
@@ -34,12 +34,12 @@ private:
     bool read();
 };
 
-// The same monitor, whatever has become of it.
+// Equal means the same monitor, also when its place or size has changed.
 bool operator==(const CQDMMonitor& a, const CQDMMonitor& b);
 inline bool operator!=(const CQDMMonitor& a, const CQDMMonitor& b) {
     return !(a == b);
 }
-// For sets and maps. Equal monitors come out alike.
+// The order for sets and maps. It treats equal monitors as one.
 struct CQDMMonitorOrder {
     bool operator()(const CQDMMonitor& a, const CQDMMonitor& b) const;
 };
@@ -47,8 +47,8 @@ struct CQDMMonitorHash {
     std::uint32_t operator()(const CQDMMonitor& monitor) const;
 };
 
-// In the system's order, the whole desktop last. Returns their number.
+// Lists all monitors in the order of Windows, and the whole desktop as the last one. Returns their number.
 std::size_t QDMEnumerateMonitors(std::vector<CQDMMonitor>& monitors);
-// An empty one when there is none.
+// Empty when there is no monitor.
 CQDMMonitor QDMGetPrimaryMonitor();
 CQDMMonitor QDMGetVirtualMonitor();

@@ -4,7 +4,7 @@
 
 #include "screen/runtime/Rect.h"
 
-// Any set of the desktop's pixels.
+// A set of pixels of the desktop.
 class CQDMRegion_Win32 {
 public:
     CQDMRegion_Win32();
@@ -14,7 +14,7 @@ public:
     ~CQDMRegion_Win32();
 
     void SetEmpty();
-    // In place. False when there was no memory for the result.
+    // Changes this region. Returns false when there was no memory for the result.
     bool Union(const CQDMRegion_Win32& other);
     bool Intersect(const CQDMRegion_Win32& other);
     bool Subtract(const CQDMRegion_Win32& other);
@@ -23,13 +23,13 @@ public:
     bool IsEmpty() const;
     CQDMRect GetBounds() const;
     int GetRectCount() const;
-    // All zeros beyond the last one.
+    // Returns an empty rectangle after the last one.
     CQDMRect GetRect(int index) const;
 
     bool operator==(const CQDMRegion_Win32& other) const;
     bool operator!=(const CQDMRegion_Win32& other) const { return !(*this == other); }
 
 private:
-    // Its functions do not change what they read, but want it changeable.
+    // Mutable, since the library's reading functions take a pointer to non-const.
     mutable pixman_region32_t _region;
 };

@@ -4,7 +4,7 @@
 
 namespace {
 
-// With more, it is cheaper to fetch everything anew.
+// With more moves, fetching everything is cheaper.
 constexpr std::size_t mostMoves = 128;
 
 CQDMRegion_Win32 movedBy(CQDMRegion_Win32 region, int x, int y) {
@@ -28,7 +28,7 @@ void CQDMRegionSet::AddSet(const CQDMRegionSet& other) {
     changed.Union(other.changed);
 }
 
-// All at once.
+// Applies all moves at once.
 void CQDMRegionSet::add(const std::vector<CQDMMove>& moves) {
     const CQDMRegionSet before = *this;
     for (const auto& [x, y, target] : moves) {
@@ -37,7 +37,7 @@ void CQDMRegionSet::add(const std::vector<CQDMMove>& moves) {
     }
     for (const auto& [x, y, target] : moves) {
         auto source = movedBy(target, -x, -y);
-        // What was new there is new here.
+        // A part that had changed before the move is also changed at its new place.
         const auto fresh = common(before.changed, source);
         changed.Union(movedBy(fresh, x, y));
         source.Subtract(fresh);
@@ -74,7 +74,7 @@ CQDMRegionSet CQDMRegionSet::InScope(const CQDMCaptureScope& scope) const {
     const CQDMRegion_Win32 area(scope.GetArea());
     for (const auto& [x, y, target] : _moves) {
         auto region = common(target, movedBy(area, x, y));
-        // The picture never had what comes from outside.
+        // Pixels from outside of the region were never in the picture.
         auto fresh = target;
         fresh.Subtract(region);
         inside.changed.Union(fresh);

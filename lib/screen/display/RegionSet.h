@@ -5,35 +5,33 @@
 
 #include "screen/display/CaptureScope.h"
 
-// What is at a place now was elsewhere before.
+// A part of the screen that has moved to another place.
 struct CQDMMove {
-    // From the old place to the new one.
+    // The distance from the old place to the new one.
     int x = 0;
     int y = 0;
-    // The new one.
+    // The new place.
     CQDMRegion_Win32 region;
 
     bool IsTrivial() const { return (x == 0 && y == 0) || region.IsEmpty(); }
 };
 
-// What has changed on the screen since a former picture: places with something new, and others whose contents
-// that picture had elsewhere.
+// The changes on the screen since an earlier picture: changed parts, and parts that have only moved.
 class CQDMRegionSet {
 public:
     CQDMRegionSet() = default;
     CQDMRegionSet(CQDMRegion_Win32 all) : changed(std::move(all)) {}
 
-    // Both have happened after all that is known. What they take from a place that has changed before comes
-    // from where that had it.
+    // Call these in the order of events. A move can include parts that have changed before.
     void AddMove(const CQDMMove& move);
     void AddSet(const CQDMRegionSet& other);
     void Clear();
 
     bool IsEmpty() const { return changed.IsEmpty() && _moves.empty(); }
-    // All places that look another way than before.
+    // All parts that look different now.
     CQDMRegion_Win32 GetTotalRegion() const;
     const std::vector<CQDMMove>& GetMoves() const { return _moves; }
-    // As the scope's picture has it.
+    // The same changes in the coordinates of the scope's picture.
     CQDMRegionSet InScope(const CQDMCaptureScope& scope) const;
 
     CQDMRegion_Win32 changed;

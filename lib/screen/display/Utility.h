@@ -4,16 +4,17 @@
 
 #include "screen/runtime/Rect.h"
 
-// What several parts of the library ask of the display.
+// Functions about the display that several parts of the library use.
 class CQDMUtility {
 public:
-    // Whether the system keeps each window's picture and puts the screen together from them.
+    // Whether Windows keeps a picture of each window and composes the screen from them.
     static bool IsDwmCompositionEnabled();
-    // To read pixels from. The whole desktop's when there is no such device; the caller deletes it.
+    // A device context to read pixels from. Without such a device, that of the whole desktop. The caller must
+    // delete it.
     static HDC CreateDisplayDC(LPCWSTR driver, LPCWSTR device);
-    // How large the user wants everything to be; 0 while nobody has chosen.
+    // The scale that the user has chosen, or 0 without a choice.
     static DWORD GetAppliedDpi();
 
-    // In pixels.
+    // The area in pixels.
     static std::uint64_t GetRectArea(const CQDMRect& rect);
 };

@@ -8,7 +8,7 @@
 class CQDMWindow;
 using CQDMWindows = std::set<CQDMWindow>;
 
-// A window on the desktop, of whatever program.
+// A window of any program on the desktop.
 class CQDMWindow {
 public:
     explicit CQDMWindow(HWND handle) : _handle(handle) {}
@@ -24,13 +24,13 @@ private:
     HWND _handle;
 };
 
-// What can be seen on the desktop, menus and hints too, the topmost first.
+// All visible windows with menus and tooltips, the topmost first.
 std::vector<CQDMWindow> QDMGetDesktopWindows();
 
-// Tells which windows are not to be seen.
+// Decides which windows are hidden.
 class IQDMWindowFilter {
 public:
     virtual ~IQDMWindowFilter() = default;
-    // Adds them to the others.
+    // Adds the hidden windows to the list.
     virtual bool AddFilteredWindows(CQDMWindows& windows) const = 0;
 };

@@ -3,21 +3,21 @@
 #include <optional>
 #include <string>
 
-// A node in a tree of settings that outlives the process: a key in the registry of whom the thread acts as,
-// with a text of its own. It need not exist.
+// A persistent setting: a key in the registry of the user as whom the thread acts, with a text. The key need
+// not exist.
 class CQDMSetting {
 public:
     explicit CQDMSetting(std::wstring path) : _path(std::move(path)) {}
 
-    // The path may lead down several steps.
+    // The path may have several levels.
     CQDMSetting Get(const std::wstring& path) const { return CQDMSetting(_path + L'\\' + path); }
 
     bool Exists() const;
-    // Nothing when it has none.
+    // Returns nothing when the key has no text.
     std::optional<std::wstring> GetString() const;
-    // False when it could not be written.
+    // Returns false when writing has failed.
     bool SetString(const std::wstring& text) const;
-    // With all below it.
+    // Removes the key and everything below it.
     void Remove() const;
 
 private:

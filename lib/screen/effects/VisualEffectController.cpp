@@ -15,10 +15,10 @@ using common::util::AsConsoleUser;
 using common::util::RegKey;
 
 using Value = std::wstring;
-// For one that does not exist.
+// Stands for a value that does not exist.
 constexpr auto noValue = L"none";
 
-// One thing that belongs to an effect.
+// One property that belongs to an effect.
 struct Property {
     DWORD effect;
     const wchar_t* record;
@@ -26,7 +26,7 @@ struct Property {
     bool (*write)(const Property& property, const Value& value);
     const wchar_t* off;
 
-    // Of the system, or in the user's registry.
+    // A system parameter, or a value in the user's registry.
     UINT readAction = 0;
     UINT writeAction = 0;
     const wchar_t* key = nullptr;
@@ -48,13 +48,13 @@ bool writeWallpaper(const Property&, const Value& value) {
     return SystemParametersInfoW(SPI_SETDESKWALLPAPER, 0, path.data(), SPIF_SENDCHANGE);
 }
 
-// What can't be read is left alone.
+// A property that can't be read is not changed.
 Value readParameter(const Property& property) {
     DWORD value = 0;
     return SystemParametersInfoW(property.readAction, 0, &value, 0) ? std::to_wstring(value) : L"0";
 }
 
-// Some take it as a number, the others in the place of a pointer.
+// Some parameters are passed as a number, others by pointer.
 bool writeParameter(const Property& property, const Value& value) {
     const auto number = toNumber(value);
     return SystemParametersInfoW(property.writeAction, number, reinterpret_cast<void*>(ULONG_PTR{number}),
@@ -115,7 +115,8 @@ constexpr Property setting(const wchar_t* record, UINT readAction, UINT writeAct
 
 constexpr auto dwmKey = L"Software\\Microsoft\\Windows\\DWM";
 
-// In the order in which they are switched off. Web content has no row: this system's desktop has none.
+// In the order in which they are switched off. There is no row for web content, which this system does not
+// have on the desktop.
 constexpr Property properties[] = {
     {QDMWallpaper, L"Wallpaper", readWallpaper, writeWallpaper, L""},
     inRegistry(QDMDesktopSettings, L"SS", L"Control Panel\\Desktop", L"SmoothScroll"),
@@ -150,7 +151,7 @@ CQDMVisualEffectController::CQDMVisualEffectController()
       _decides(GetLastError() != ERROR_ALREADY_EXISTS || common::isForeignObject(_mark.get())),
       _records(L"SOFTWARE\\Veyradesk Remote Support\\Gui\\TemporaryChanges") {
     if (!_decides) _mark.reset();
-    // Or what is off now would be taken for the user's own choice.
+    // Restore first. Otherwise the effects that are off now would be taken for the user's choice.
     Undo(QDMAllVisualEffects);
 }
 
@@ -164,8 +165,8 @@ DWORD CQDMVisualEffectController::Apply(DWORD effects) const {
         const auto record = _records.Get(property.record);
         if (!_decides || !(effects & property.effect)) continue;
         const auto value = property.read(property);
-        // What is on again has been chosen by the user since the last time. First the record: this process
-        // may be killed at any time.
+        // An effect that is on again was switched on by the user. Write the record first: this process may be
+        // killed at any time.
         if (value == property.off || !record.SetString(value)) continue;
         if (!property.write(property, property.off)) record.Remove();
     }
@@ -184,8 +185,8 @@ DWORD CQDMVisualEffectController::Undo(DWORD effects) const {
             isAll = false;
             continue;
         }
-        // Without a text, its writer was killed before he changed anything. What is on has been chosen by the
-        // user meanwhile.
+        // A record without a text comes from a process that was killed before it changed the effect. An
+        // effect that is on was switched on by the user meanwhile.
         const auto value = record.GetString();
         if (!value || property.read(property) != property.off || property.write(property, *value)) {
             record.Remove();

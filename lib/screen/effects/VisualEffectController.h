@@ -4,24 +4,23 @@
 #include "screen/effects/Setting.h"
 #include "screen/runtime/Log.h"
 
-// What makes a desktop pleasant and its picture expensive.
+// Effects that make pictures of the desktop larger or more frequent.
 enum QDMVisualEffect : DWORD {
     QDMWallpaper = 1,
     // Web content on the desktop.
     QDMDesktopComponents = 2,
-    // Fading menus, smooth scrolling, the screen saver and their like.
+    // Fading menus, smooth scrolling, the screen saver and similar effects.
     QDMDesktopSettings = 4,
     QDMDesktopComposition = 8,
     QDMPeekPreviews = 0x10,
-    // Of windows that are minimised and restored.
+    // The animation of minimised and restored windows.
     QDMWindowAnimation = 0x20,
     QDMTransparency = 0x40,
     QDMAllVisualEffects = 0x7F,
 };
 
-// Switches such effects off for the user at the console, and back on exactly as they were: at its own end at
-// the latest. What a killed process has left switched off comes back with the next controller, whoever makes
-// it.
+// Switches visual effects off for the user at the console, and restores them exactly, at the latest in its
+// destructor. If a process was killed before that, the next controller of any process restores them.
 class CQDMVisualEffectController : private TQDMLogFacilityW<CQDMVisualEffectController> {
 public:
     CQDMVisualEffectController();
@@ -29,15 +28,15 @@ public:
     CQDMVisualEffectController(const CQDMVisualEffectController&) = delete;
     CQDMVisualEffectController& operator=(const CQDMVisualEffectController&) = delete;
 
-    // Both return those that they know. While another controller lives, that one alone decides.
+    // Both return the effects that they know. While another controller lives, only that one changes effects.
     DWORD Apply(DWORD effects) const;
     DWORD Undo(DWORD effects) const;
 
 private:
-    // Open while it lives. Other users can't open it, and so can't keep it there.
+    // Marks the active controller. Other users can't open the mark, so they can't block it.
     common::ScopedHandle _mark;
-    // Also where a stranger has taken the mark's name.
+    // Also true when another program has taken the name of the mark.
     const bool _decides;
-    // What was there before, by the names of what was changed.
+    // The former values, by the names of the properties.
     const CQDMSetting _records;
 };

@@ -6,7 +6,7 @@
 
 namespace {
 
-// Closes what openMonitor has opened.
+// Closes the device context of openMonitor.
 class DeviceContext {
 public:
     explicit DeviceContext(HDC handle) : handle(handle) {}
@@ -24,7 +24,7 @@ public:
 CQDMScreenGrabberBitBltImpl::CQDMScreenGrabberBitBltImpl(CQDMCaptureScope& scope)
     : TQDMLogFacilityW("ScrGrabberImpl"), _scope(scope) {
     Log(QDMLogLevel::Debug, "BitBlt screen grabber was successfully created.");
-    // Only systems older than this one have a use for it.
+    // This option is for older systems only.
     if (_scope.GetKind() != CQDMCaptureScope::RectScope) {
         Log(QDMLogLevel::Info,
             "Direct Draw screen grabber could not be initialized! Fallback to BitBlt grabber.");
@@ -43,7 +43,7 @@ HDC CQDMScreenGrabberBitBltImpl::openMonitor() const {
 QDMGrabResult CQDMScreenGrabberBitBltImpl::GrabToDibSection(CQDMDIBSection& image, const CQDMRect& rect) {
     const DeviceContext context(openMonitor());
     if (!context.handle) return QDMGrabResult::Failed;
-    // A monitor's own context begins at its corner.
+    // In the device context of a monitor, coordinates begin at the monitor's corner.
     const bool isWholeDesktop =
         _scope.GetKind() == CQDMCaptureScope::RectScope || _scope.GetMonitor().IsWholeDesktop();
     const auto& area = _scope.GetArea();

@@ -3,7 +3,7 @@
 #include "screen/grabber/IQDMScreenGrabberImpl.h"
 #include "screen/runtime/Log.h"
 
-// Has the system copy the screen's pixels, with all that is on it.
+// Copies the visible pixels of the screen.
 class CQDMScreenGrabberBitBltImpl final : public IQDMScreenGrabberImpl,
                                           private TQDMLogFacilityW<CQDMScreenGrabberBitBltImpl> {
 public:

@@ -2,8 +2,9 @@
 
 #include "screen/grabber/WindowGrabber.h"
 
-// Shows what the screen shows, with a black place for each hidden window. A copy of the screen would not do:
-// there a window that has moved or closed is to be seen until the programs below have painted.
+// Shows the screen with a black area for each hidden window. It draws the other windows one by one: in a copy
+// of the screen, a hidden window that has just moved or closed would still be visible until the programs
+// below have painted.
 class CQDMBlackoutGrabber final : public CQDMWindowGrabber {
 public:
     explicit CQDMBlackoutGrabber(CQDMCaptureScope& scope) : CQDMWindowGrabber(scope) {}

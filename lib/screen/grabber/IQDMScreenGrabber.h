@@ -4,12 +4,12 @@
 
 class IQDMImageBuffer;
 
-// Gets pixels from the screen, in whatever way.
+// Gets pixels from the screen.
 class IQDMScreenGrabber {
 public:
     virtual ~IQDMScreenGrabber() = default;
 
-    // True when another grabber has to take its place.
+    // Returns true when the grabber must be replaced.
     virtual bool OnScreenEvent(DWORD updateFlags) = 0;
     virtual std::shared_ptr<CQDMImageBuffer> CreateImageBuffer() = 0;
     virtual QDMGrabResult Grab(CQDMImageBuffer* image, const CQDMRect& rect) = 0;

@@ -11,39 +11,40 @@ class CQDMIpcImageBuffer;
 
 enum class QDMGrabResult : int {
     Done,
-    // Worth another try.
+    // Another try may succeed.
     Failed,
-    // The picture no longer has the size of what is to be seen.
+    // The size of the picture no longer fits the visible area.
     WrongSize,
     WrongBuffer,
     FailedForEver,
 };
 
-// Sees to it that no picture shows a hidden window.
+// Makes sure that no picture shows a hidden window.
 class IQDMScreenFilter {
 public:
     virtual ~IQDMScreenFilter() = default;
-    // Before each grab, and after one that has succeeded. Whatever is not Done spoils it.
+    // Called before each grab, and again after a successful one. The picture is only valid if both return
+    // Done.
     virtual QDMGrabResult PrepareGrab(const CQDMRect& rect) = 0;
     virtual QDMGrabResult ApplyFilter(const CQDMRect&) { return QDMGrabResult::Done; }
 };
 
-// One way to get pixels from the screen into a picture. Used on one thread at a time.
+// One way to get pixels from the screen. Used on one thread at a time.
 class IQDMScreenGrabberImpl {
 public:
     virtual ~IQDMScreenGrabberImpl() = default;
 
-    // In the picture's own coordinates.
+    // In the coordinates of the picture.
     virtual QDMGrabResult GrabToDibSection(CQDMDIBSection& image, const CQDMRect& rect) = 0;
     virtual QDMGrabResult GrabToByteArray(CQDMByteArrayImageBuffer& image, const CQDMRect& rect) = 0;
     virtual QDMGrabResult GrabToIpcBuffer(CQDMIpcImageBuffer&, const CQDMRect&) {
         return QDMGrabResult::WrongBuffer;
     }
-    // True when another grabber has to take its place.
+    // Returns true when the grabber must be replaced.
     virtual bool OnScreenEvent(DWORD updateFlags) = 0;
-    // Null when nobody needs to be told what to hide.
+    // Returns null when the grabber hides windows by itself.
     virtual std::unique_ptr<IQDMScreenFilter> CreateScreenFilter() { return nullptr; }
-    // Of the size of what is to be seen; null when that fails.
+    // Makes a picture of the size of the visible area. Returns null on failure.
     virtual std::shared_ptr<CQDMImageBuffer> CreateImageBuffer() = 0;
     virtual CQDMCaptureScope& GetCaptureScope() const = 0;
 };

@@ -9,7 +9,7 @@
 namespace {
 
 constexpr auto patience = std::chrono::seconds(10);
-// How soon the death of the process is noticed.
+// The interval for checking whether the process has ended.
 constexpr DWORD lookMs = 50;
 
 constexpr const char* names[] = {"MagMessageGiveChildBirth", "MagMessageCapture", "MagMessageSetFilter"};
@@ -42,7 +42,7 @@ void CQDMMagMessenger::SendExit(DWORD thread) {
 }
 
 void CQDMMagMessenger::run(std::promise<DWORD>& threadId) {
-    // Messages of other processes reach those that have a window.
+    // A thread needs a window to receive messages of other processes.
     WNDCLASSA type{};
     type.lpfnWndProc = DefWindowProcW;
     type.lpszClassName = windowClass;

@@ -9,12 +9,12 @@
 #include "screen/runtime/Log.h"
 #include "winuser.h"
 
-// What the screen server and its support process say to each other: window messages between two threads, a
-// request and its response each time. Asked by one thread at a time.
+// Carries requests and responses between the screen server and its support process, as window messages
+// between two threads. Used by one thread at a time.
 class CQDMMagMessenger : private TQDMLogFacilityW<CQDMMagMessenger> {
 public:
     enum Request {
-        // Answered as soon as the process is there, without being asked.
+        // The support process sends this response when it has started, without a request.
         GiveChildBirth,
         Capture,
         SetFilter,
@@ -26,15 +26,15 @@ public:
     CQDMMagMessenger(const CQDMMagMessenger&) = delete;
     CQDMMagMessenger& operator=(const CQDMMagMessenger&) = delete;
 
-    // Where the process reports to.
+    // The thread to which the support process sends.
     DWORD GetThreadId() const { return _threadId; }
 
-    // Both wait for the response, as long as the process lives. False when none has come, or it says no, for
-    // which there is a code.
+    // Both wait for the response while the process lives. They return an error when there is none, or when
+    // the process reports one.
     bool WaitForBirth(HANDLE process) { return wait(GiveChildBirth, process) == QDMSuccess; }
     DWORD Ask(Request request, WPARAM wParam, LPARAM lParam, HANDLE process);
 
-    // Has a thread of the process end.
+    // Asks a thread of the support process to end.
     static void SendExit(DWORD thread);
 
 private:

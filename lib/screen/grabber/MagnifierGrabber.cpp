@@ -8,11 +8,11 @@
 
 namespace {
 
-// One of them works at a time in this process.
+// Only one magnifier can work in this process at a time.
 std::mutex magnifierMutex;
 std::atomic<bool> isUnusable = false;
 
-// How often one asks again when windows open just then.
+// How often the grab is repeated when windows open at that moment.
 constexpr int tries = 3;
 
 } // namespace
@@ -95,7 +95,7 @@ QDMGrabResult CQDMScreenFilterMagnifierImpl::PrepareGrab(const CQDMRect&) {
             Log(QDMLogLevel::Warning, "Filter preparing failed!");
             return QDMGrabResult::Failed;
         }
-        // The program knows the windows that were there just now: those that have opened before that count.
+        // The support process hides the windows that it was told. Repeat the grab when there are more by now.
         CQDMWindows current;
         if (!scope.CollectExcludedWindows(current)) return QDMGrabResult::Failed;
         if (std::includes(windows.begin(), windows.end(), current.begin(), current.end())) {

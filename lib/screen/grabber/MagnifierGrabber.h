@@ -2,16 +2,16 @@
 
 #include "screen/grabber/SupportProcess.h"
 
-// Has a companion program make the picture, without the hidden windows: one sees what lies beneath.
+// Lets the support process make pictures without the hidden windows. They show what lies below these.
 class CQDMScreenGrabberMagnifierIPC final : public IQDMScreenGrabberImpl,
                                             private TQDMLogFacilityW<CQDMScreenGrabberMagnifierIPC> {
 public:
-    // Null when this computer can't do it, or has once failed for good.
+    // Returns null when this computer can't do it, or when it has failed for good before.
     static std::unique_ptr<IQDMScreenGrabberImpl> Create(CQDMCaptureScope& scope,
                                                          const QDMSupportProcessArguments& arguments);
     ~CQDMScreenGrabberMagnifierIPC() override;
 
-    // Has the program hide those, in what it makes from now on.
+    // Hides these windows in all pictures from now on.
     bool PrepareFilter(const CQDMWindows& windows);
 
     // IQDMScreenGrabberImpl
@@ -31,11 +31,11 @@ private:
     explicit CQDMScreenGrabberMagnifierIPC(CQDMCaptureScope& scope);
 
     CQDMCaptureScope& _scope;
-    // Null when it has failed; then another grabber has to take the place of this one.
+    // Null after a failure. The grabber must then be replaced.
     std::unique_ptr<CQDMMagnifierWithSupportProc> _support;
 };
 
-// Names the windows to the companion program before each picture.
+// Tells the support process before each picture which windows to hide.
 class CQDMScreenFilterMagnifierImpl final : public IQDMScreenFilter,
                                             private TQDMLogFacilityW<CQDMScreenFilterMagnifierImpl> {
 public:

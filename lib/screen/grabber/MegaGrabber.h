@@ -2,7 +2,7 @@
 
 #include "screen/grabber/WindowGrabber.h"
 
-// Shows the desktop and all its windows but the hidden ones. Where these are, one sees what lies beneath.
+// Shows the desktop with all windows except the hidden ones, and what lies below these.
 class CQDMMegaGrabber final : public CQDMWindowGrabber {
 public:
     explicit CQDMMegaGrabber(CQDMCaptureScope& scope);

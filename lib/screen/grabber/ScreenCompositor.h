@@ -2,7 +2,7 @@
 
 #include "screen/grabber/WindowGrabber.h"
 
-// Shows the windows of the scope and nothing else.
+// Shows only the windows of the scope.
 class CQDMScreenCompositor final : public CQDMWindowGrabber {
 public:
     explicit CQDMScreenCompositor(CQDMCaptureScope& scope);

@@ -6,10 +6,10 @@
 
 namespace {
 
-// What the module is to watch: the windows of the threads that it is given, or all.
+// The module watches hidden windows in all threads, or chosen windows in the given ones.
 enum Mode : DWORD { HiddenWindows = 1, ChosenWindows = 2 };
 
-// A window that never lies still must not cost the picture. The grabbers hide it in any case.
+// After this time the picture is made even if a window keeps moving. The grabbers hide it anyway.
 constexpr auto longestWait = std::chrono::milliseconds(250);
 
 } // namespace
@@ -49,7 +49,7 @@ bool CQDMScreenFilterImpl::loadModule() {
     return false;
 }
 
-// A hook belongs to the thread that has set it.
+// A hook belongs to the thread that has installed it.
 bool CQDMScreenFilterImpl::OnThreadInit() {
     _init(_scope.GetKind() == CQDMCaptureScope::WindowScope ? ChosenWindows : HiddenWindows, &_threads);
     return true;

@@ -10,13 +10,13 @@
 #include "screen/runtime/Log.h"
 #include "screen/runtime/ThreadHelper.h"
 
-// While the system does not draw each window apart, a module watches those that are not to be seen. A picture
-// for which one of them does not lie still is made again.
+// Watches the hidden windows with a companion module, on systems that don't compose the screen from single
+// windows. If one of them moves during a grab, the picture is made again.
 class CQDMScreenFilterImpl final : public IQDMScreenFilter,
                                    private CQDMThreadHelper,
                                    private TQDMLogFacilityW<CQDMScreenFilterImpl> {
 public:
-    // Null when there is nothing to watch, or nobody who does. The scope has to outlive it.
+    // Returns null when there is nothing to watch, or no module. The scope must outlive the result.
     static std::unique_ptr<IQDMScreenFilter> Create(const CQDMCaptureScope& scope);
     ~CQDMScreenFilterImpl() override;
 
@@ -37,7 +37,7 @@ private:
 
     bool loadModule();
     bool watchNewThreads();
-    // Soon true again, whatever the windows do.
+    // Waits a short time until no hidden window moves.
     bool isCaptureSafe();
 
     const CQDMCaptureScope& _scope;

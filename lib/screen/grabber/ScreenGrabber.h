@@ -5,7 +5,8 @@
 #include "screen/grabber/IQDMScreenGrabberImpl.h"
 #include "screen/runtime/Log.h"
 
-// What all grabbers have in common: it counts, hides windows, and gives up for good when one of them does.
+// The common part of all grabbers: it counts, applies the filter, and stops for good when the grabber must be
+// replaced.
 class CQDMScreenGrabber final : public IQDMScreenGrabber, private TQDMLogFacilityW<CQDMScreenGrabber> {
 public:
     CQDMScreenGrabber(std::unique_ptr<IQDMScreenGrabberImpl> implementation, CQDMScreenStat& statistics);
@@ -20,7 +21,7 @@ private:
     QDMGrabResult grab(CQDMImageBuffer& image, const CQDMRect& rect);
 
     const std::unique_ptr<IQDMScreenGrabberImpl> _implementation;
-    // Null when the grabber itself knows what to hide.
+    // Null when the grabber hides windows by itself.
     const std::unique_ptr<IQDMScreenFilter> _filter;
     CQDMScreenStat& _statistics;
     bool _hasFailedForEver = false;

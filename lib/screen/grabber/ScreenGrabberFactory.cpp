@@ -13,7 +13,7 @@ namespace {
 
 struct Row {
     QDMGrabber type;
-    // Null when this computer lacks what it needs.
+    // Returns null when this computer can't use the grabber.
     std::unique_ptr<IQDMScreenGrabberImpl> (*create)(CQDMCaptureScope& scope,
                                                      const QDMSupportProcessArguments& arguments);
 };
@@ -30,7 +30,7 @@ std::unique_ptr<IQDMScreenGrabberImpl> createBitBlt(CQDMCaptureScope& scope,
     return std::make_unique<CQDMScreenGrabberBitBltImpl>(scope);
 }
 
-// Of a monitor it shows all windows, with the desktop below them.
+// For a monitor, it shows all windows and the desktop.
 std::unique_ptr<IQDMScreenGrabberImpl> createCompositor(CQDMCaptureScope& scope,
                                                         const QDMSupportProcessArguments& arguments) {
     const bool isWindowScope = scope.GetKind() == CQDMCaptureScope::WindowScope;
@@ -38,7 +38,7 @@ std::unique_ptr<IQDMScreenGrabberImpl> createCompositor(CQDMCaptureScope& scope,
                          : create<CQDMMegaGrabber>(scope, arguments);
 }
 
-// Every other type is the first one.
+// Unknown types use the first row.
 constexpr Row grabbers[] = {
     {QDMGrabber::BitBlt, createBitBlt},
     {QDMGrabber::Magnifier, CQDMScreenGrabberMagnifierIPC::Create},
@@ -61,7 +61,7 @@ std::unique_ptr<IQDMScreenGrabber> CQDMScreenGrabberFactory::Create(QDMGrabber t
     const auto create = row == std::end(grabbers) ? createBitBlt : row->create;
     auto grabber = create(scope, _supportArguments);
     if (!grabber) {
-        // The others show all of the screen.
+        // The other grabbers would show the whole screen.
         if (scope.UsesWindows()) return nullptr;
         Log(QDMLogLevel::Warning, "Fallback.");
         if (type == QDMGrabber::Magnifier) {

@@ -5,7 +5,7 @@
 #include "screen/grabber/SupportProcess.h"
 #include "screen/runtime/Log.h"
 
-// Knows which grabbers there are, and which one takes the place of another.
+// Makes the grabbers, and chooses another one when the wanted one can't work.
 class CQDMScreenGrabberFactory : private TQDMLogFacilityW<CQDMScreenGrabberFactory> {
 public:
     CQDMScreenGrabberFactory(CQDMScreenStat& statistics, QDMSupportProcessArguments supportArguments)
@@ -13,7 +13,7 @@ public:
           _statistics(statistics),
           _supportArguments(std::move(supportArguments)) {}
 
-    // Null rather than one that would show what is not to be seen. The scope has to outlive it.
+    // Returns null if every possible grabber would show something hidden. The scope must outlive the result.
     std::unique_ptr<IQDMScreenGrabber> Create(QDMGrabber type, CQDMCaptureScope& scope) const;
     CQDMScreenStat& GetStatistics() const { return _statistics; }
 

@@ -13,12 +13,12 @@ namespace {
 
 constexpr int attempts = 3;
 constexpr DWORD endMs = 10'000;
-// What it answers when it will never be able to do its work.
+// The answer of a support process that can never do its work.
 constexpr DWORD failedForEver = 0x83FF000A;
 
 } // namespace
 
-// The companion program reads it as it lies here.
+// The shared memory with the support process. The layout is fixed.
 struct CQDMMagnifierWithSupportProc::ControlBlock {
     std::int32_t area[4];
     std::uint32_t excludedCount;
@@ -66,7 +66,7 @@ bool CQDMMagnifierWithSupportProc::start(const QDMSupportProcessArguments& argum
         return false;
     }
     if (_messenger.WaitForBirth(_process.hProcess)) return true;
-    // It might still answer, when another one is meant.
+    // A late answer would be taken for the answer to the next request.
     TerminateProcess(_process.hProcess, 1);
     stop();
     return false;
@@ -85,7 +85,7 @@ void CQDMMagnifierWithSupportProc::stop() {
 }
 
 QDMGrabResult CQDMMagnifierWithSupportProc::Capture(const CQDMIpcImageBuffer& image, const CQDMRect& rect) {
-    // Both ends of a side share a number.
+    // Each number holds two coordinates.
     const auto pack = [](LONG high, LONG low) {
         return static_cast<std::uint32_t>(high) << 16 | (low & 0xFFFF);
     };
@@ -111,7 +111,7 @@ bool CQDMMagnifierWithSupportProc::setExcludedWindows(const CQDMWindows& windows
     auto* entry = _block->excluded;
     for (const auto& window : windows) {
         const auto handle = reinterpret_cast<ULONG_PTR>(window.GetHandle());
-        // The lower half, with its sign.
+        // The lower half with its sign.
         const std::int64_t number = static_cast<std::int32_t>(handle & 0xFFFFFFFF);
         std::memcpy(*entry++, &number, sizeof number);
     }

@@ -7,28 +7,28 @@
 #include "screen/grabber/MagMessenger.h"
 #include "winbase.h"
 
-// For the companion program to make of them what it likes. An empty one is none.
+// Texts for the command line of the support process. Empty ones are left out.
 using QDMSupportProcessArguments = std::array<std::wstring, 3>;
 
-// A companion program that makes pictures without the hidden windows. Whoever gets an error from it has to do
-// without it: it may not have heard, and would then answer the wrong question.
+// A companion program that makes pictures without the hidden windows. After an error, don't use the object
+// again: a late answer could belong to an earlier request.
 class CQDMMagnifierWithSupportProc : private TQDMLogFacilityW<CQDMMagnifierWithSupportProc> {
 public:
-    // More can't be hidden.
+    // The program can't hide more windows.
     static constexpr std::size_t MaxExcludedWindows = 25;
 
-    // Null when it does not start. The area is on the desktop.
+    // Returns null when the program does not start. The area is in desktop coordinates.
     static std::unique_ptr<CQDMMagnifierWithSupportProc> Create(const CQDMRect& area,
                                                                 const CQDMWindows& excluded,
                                                                 const QDMSupportProcessArguments& arguments);
     ~CQDMMagnifierWithSupportProc();
 
     QDMGrabResult Capture(const CQDMIpcImageBuffer& image, const CQDMRect& rect);
-    // From now on pictures show no window that was not there when this was called.
+    // All later pictures show only windows that exist now and are not excluded.
     bool SetFilter(const CQDMWindows& excluded);
 
 private:
-    // What both processes see.
+    // The memory that both processes share.
     struct ControlBlock;
 
     CQDMMagnifierWithSupportProc();

@@ -10,7 +10,7 @@
 
 namespace {
 
-// Keeps the screen as it is.
+// Stops changes on the screen while it lives.
 class StillScreen {
 public:
     StillScreen() : isStill(LockWindowUpdate(GetDesktopWindow())) {}
@@ -23,7 +23,7 @@ public:
     const bool isStill;
 };
 
-// A window's own picture.
+// The picture of a single window.
 class WindowContext {
 public:
     explicit WindowContext(const CQDMWindow& window)
@@ -72,8 +72,8 @@ QDMGrabResult CQDMWindowGrabber::GrabToDibSection(CQDMDIBSection& image, const C
     const auto& area = _scope.GetArea();
     if (!prepareCanvas(area.Width(), area.Height())) return QDMGrabResult::Failed;
 
-    // A window that opens from now on comes with the next picture: nobody has yet been asked whether it may.
-    // That goes for one that closes and opens again too, of which its context gives nothing.
+    // Only windows that have a context now are drawn. A window that opens later was not checked by the
+    // filter, so it waits for the next picture. So does one that closes and opens again.
     std::map<CQDMWindow, WindowContext> contexts;
     Selection windows;
     for (const auto& window : QDMGetDesktopWindows()) {
@@ -119,7 +119,7 @@ bool CQDMWindowGrabber::OnScreenEvent(DWORD updateFlags) {
         Log(QDMLogLevel::Info, "Desktop Window Manager (DWM) state change was detected.");
         return true;
     }
-    // Single windows move.
+    // The windows of the scope may move.
     _scope.RefreshArea();
     return false;
 }

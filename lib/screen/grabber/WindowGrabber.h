@@ -3,8 +3,8 @@
 #include "screen/grabber/IQDMScreenGrabberImpl.h"
 #include "screen/runtime/Log.h"
 
-// Puts the picture together from single windows, each of them whole, whatever covers it on the screen. What
-// no window gives is black. Subclasses say which windows are to be seen.
+// Composes the picture from single windows. Each window is complete, even where another one covers it on the
+// screen. The rest is black. Subclasses choose the windows.
 class CQDMWindowGrabber : public IQDMScreenGrabberImpl, protected TQDMLogFacilityW<CQDMWindowGrabber> {
 public:
     ~CQDMWindowGrabber() override;
@@ -19,7 +19,7 @@ public:
     std::shared_ptr<CQDMImageBuffer> CreateImageBuffer() final;
     CQDMCaptureScope& GetCaptureScope() const final { return _scope; }
 
-    // Whether this computer keeps pictures of single windows.
+    // Whether Windows keeps pictures of single windows.
     bool IsReady() const { return _canvas; }
 
 protected:
@@ -27,21 +27,21 @@ protected:
 
     struct Selection {
         CQDMWindows shown;
-        // Each leaves a black place, except where others lie on it.
+        // Each of these leaves a black area, except where other windows lie above it.
         CQDMWindows covered;
     };
-    // Among all that are shown on the desktop. False when nobody knows.
+    // Chooses among all visible windows. Returns false when the choice can't be made.
     virtual bool SelectWindows(Selection& windows) const = 0;
     virtual bool ShowsDesktop() const = 0;
 
 private:
     bool prepareCanvas(LONG width, LONG height);
-    // Black without a source.
+    // Without a source, draws a black area.
     bool draw(const CQDMWindow& window, const CQDMRect& rect, HDC source) const;
 
     CQDMCaptureScope& _scope;
 
-    // Where the windows are put together. While it is there, the system keeps their pictures.
+    // The picture is composed here. While it exists, Windows keeps the pictures of the windows.
     const HDC _context;
     HANDLE _canvas = nullptr;
     LONG _width = 0;

@@ -6,7 +6,7 @@
 
 struct CQDMEventArgs {
     virtual ~CQDMEventArgs() = default;
-    // The caller wants to wait until it is injected.
+    // The call waits until the event is injected.
     bool wait = false;
 };
 // See QDMKeyboardPacket.
@@ -20,38 +20,38 @@ struct CQDMMouseEventArgs : CQDMEventArgs {
     enum Action { Move = 0, Press = 1, Release = 2, Wheel = 4 };
     enum Button { None = 0, Left = 1, Right = 2, Middle = 4 };
 
-    // On the desktop; for the wheel how far it is turned, across and upright.
+    // A place on the desktop. For the wheel, the horizontal and vertical turn.
     int x = 0;
     int y = 0;
     int action = Move;
     int button = None;
 };
 
-// Plays the technician's mouse and keyboard on whatever desktop the customer sees. Calls take an event and
-// return; it is injected on a thread of the server's own.
+// Plays the technician's mouse and keyboard on the desktop that the customer sees. Calls add an event and
+// return at once. The server injects it on a thread of its own.
 class IQDMTerminalInputServer {
 public:
     virtual ~IQDMTerminalInputServer() = default;
 
-    // May follow a Stop at any time.
+    // Can be called again after Stop.
     virtual bool Start() = 0;
-    // What waits is dropped, and what is held is released.
+    // Drops the waiting events and releases all held keys and buttons.
     virtual void Stop() = 0;
     virtual DWORD WaitForStop() = 0;
-    // Whether the customer's own mouse and keyboard do anything.
+    // Whether the customer's own mouse and keyboard work.
     virtual void EnableLocalInput(bool isEnabled) = 0;
-    // While it is on, as it is in the beginning, nothing counts that comes within two seconds after the
-    // customer has touched something, and what is held then is released.
+    // With this priority, the server drops the technician's events for two seconds after each touch of the
+    // customer, and releases what is held. It is on at the start.
     virtual void SetLocalInputPriority(bool isOn) = 0;
     virtual DWORD OnKeyboardEvent(const CQDMKeyboardEventArgs& event) = 0;
     virtual DWORD OnMouseEvent(const CQDMMouseEventArgs& event) = 0;
-    // Refused: that takes a service.
+    // Always refused: only a Windows service can do this.
     virtual DWORD GenerateCtrlAltDel(DWORD guardCode) = 0;
     virtual void SwapAltCmdKeys(bool isOn) = 0;
     virtual void SetRawScancodeMode(bool isOn) = 0;
-    // Also keys, and also drops what waits.
+    // Releases keys, too, and drops the waiting events.
     virtual bool ReleasePressedButtons() = 0;
-    // Whether a key or a button is down that somebody has to release.
+    // Whether a key or a button is held down for the technician.
     virtual bool IsHolding() = 0;
 };
 

@@ -12,7 +12,7 @@ QDMInputDesktop::~QDMInputDesktop() {
 }
 
 bool QDMInputDesktop::attach() {
-    // A thousand moves need not ask a thousand times.
+    // Ask only now and then: there can be a thousand mouse moves in a second.
     const auto now = std::chrono::steady_clock::now();
     if (now < _next) return _desktop;
     _next = now + 5ms;

@@ -4,16 +4,16 @@
 
 #include "wingdi.h"
 
-// Whether this process's user has the customer's screen: neither is it locked, nor another one's. Only the
-// system may open the logon screen's.
+// Whether the screen shows the desktop of this process's user. False while it is locked or another user is
+// signed in. Only processes of the system can open the logon screen.
 bool isDesktopThere();
 
-// Keeps a thread on the desktop that has the customer's screen: their own, or that of the logon screen.
+// Keeps a thread on the visible desktop: the customer's own, or the logon screen.
 class QDMInputDesktop {
 public:
     ~QDMInputDesktop();
 
-    // False when this process may not go there.
+    // Returns false when this process may not open the desktop.
     bool attach();
 
 private:

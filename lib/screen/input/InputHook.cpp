@@ -14,7 +14,8 @@ constexpr char fileName[] = "QDMInputHook32.dll";
 std::mutex usersMutex;
 int users = 0;
 
-// From the program's folder and from nowhere else: it becomes a part of a process that may do anything.
+// Loads the module only from the program's folder: a module of another user would get the rights of this
+// process.
 HMODULE load() {
     const HMODULE module = common::util::loadModule(common::util::getModuleDirectory() / fileName);
     static std::atomic<bool> isTold = false;
@@ -42,7 +43,7 @@ CQDMTerminalInputHookHelper::CQDMTerminalInputHookHelper(void* server)
 
 CQDMTerminalInputHookHelper::~CQDMTerminalInputHookHelper() {
     const std::lock_guard lock(usersMutex);
-    // It has one watch for all.
+    // All users of the module share one watch.
     const auto cleanUp = find<void (*)()>("Cleanup");
     if (--users == 0 && cleanUp) cleanUp();
     if (_module) FreeLibrary(_module);

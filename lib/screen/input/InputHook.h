@@ -5,19 +5,19 @@
 
 #include "windows.h"
 
-// The companion module that watches the customer's own mouse and keyboard. Without it, nobody knows when they
-// were touched.
+// Uses a companion module that watches the customer's own mouse and keyboard. Without the module, their use
+// is not noticed.
 class CQDMTerminalInputHookHelper {
 public:
-    // `server` only identifies us.
+    // The pointer only serves as an id.
     explicit CQDMTerminalInputHookHelper(void* server);
     ~CQDMTerminalInputHookHelper();
     CQDMTerminalInputHookHelper(const CQDMTerminalInputHookHelper&) = delete;
     CQDMTerminalInputHookHelper& operator=(const CQDMTerminalInputHookHelper&) = delete;
 
-    // As GetTickCount64 was then; 0 without the module.
+    // The time of the last touch, as GetTickCount64 counts it. 0 without the module.
     std::uint64_t GetLastLocalTick() const;
-    // Whether the customer is using mouse or keyboard, or was a moment ago: a technician waits.
+    // Whether the customer uses mouse or keyboard, or did so a moment ago. The technician's input then waits.
     bool isInUse() const;
     void EnableLocalInput(bool isEnabled) const;
 

@@ -2,6 +2,5 @@
 
 #include "windef.h"
 
-// What the system is told with everything that is injected, so that whoever watches the customer's own input
-// can leave it out.
+// Marks all injected input, so that it is not taken for the customer's own.
 constexpr ULONG_PTR injectionMarker = 0x51444D49;

@@ -23,7 +23,7 @@ int sizeOf(const char* direction, int desktop, int screen) {
     return size;
 }
 
-// The system counts from 0 to 65535 across the whole desktop.
+// Windows counts from 0 to 65535 across the whole desktop.
 DWORD share(int place, int start, int size) {
     return size > 1 ? static_cast<DWORD>((place - start) * 65535.0 / (size - 1) + 0.5) : 0;
 }
@@ -54,7 +54,7 @@ void QDMMouseInjector::move(DWORD flags, int x, int y) const {
 void QDMMouseInjector::setButton(std::size_t button, bool isDown) {
     constexpr std::size_t middle = 2;
     if (isDown) {
-        // A left-handed customer's system exchanges the two, and would do so with ours.
+        // For a left-handed customer, Windows swaps the buttons of injected clicks, too. Swap them back.
         const bool isExchanged = button != middle && GetSystemMetrics(SM_SWAPBUTTON);
         _held[button] = isExchanged ? 1 - button : button;
         mouse_event(buttons[*_held[button]].down, 0, 0, 0, injectionMarker);

@@ -6,7 +6,7 @@
 
 #include "windows.h"
 
-// A step of the mouse: its MOUSEEVENTF flags, with a place on the desktop or how far the wheel is turned.
+// One mouse event: MOUSEEVENTF flags, and a place on the desktop or the turn of the wheel.
 struct QDMMouseInput {
     DWORD flags = 0;
     int x = 0;
@@ -21,7 +21,7 @@ struct QDMMouseInput {
     }
 };
 
-// Plays the mouse, and knows which buttons it holds.
+// Injects mouse events, and remembers which buttons it holds.
 class QDMMouseInjector {
 public:
     void inject(const QDMMouseInput& input);
@@ -34,6 +34,6 @@ private:
     void move(DWORD flags, int x, int y) const;
     void setButton(std::size_t button, bool isDown);
 
-    // For left, right and middle: the one of the customer's buttons that is down for it.
+    // For the technician's left, right and middle button: the customer's button that is held for it.
     std::array<std::optional<std::size_t>, 3> _held;
 };

@@ -20,7 +20,7 @@ void logFailure(const char* call) {
            QDMGetLastErrorText().c_str());
 }
 
-// Room for a number of privileges, of which the type itself has one.
+// A TOKEN_PRIVILEGES with room for several privileges.
 class Privileges {
 public:
     explicit Privileges(std::size_t count)
@@ -71,7 +71,7 @@ void AdjustPrivileges() {
             logFailure("LookupPrivilegeValueW");
         }
     }
-    // It also succeeds when the account has none of them.
+    // The call also succeeds when the account has none of the privileges.
     if (!AdjustTokenPrivileges(token.get(), FALSE, privileges.get(), privileges.size(), nullptr, nullptr) ||
         GetLastError() != ERROR_SUCCESS) {
         logFailure("AdjustTokenPrivileges");

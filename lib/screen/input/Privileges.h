@@ -1,5 +1,5 @@
 #pragma once
 
-// Takes the rights that its account has to reach every program on the desktop, also those of the system. An
-// ordinary user has none of them, and plays on all the same; the log tells.
+// Enables the privileges that are needed for input to programs with more rights. A normal user has none of
+// them: the log says so, and input works for the user's own programs.
 void AdjustPrivileges();

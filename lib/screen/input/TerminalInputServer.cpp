@@ -8,9 +8,9 @@ namespace {
 constexpr char tag[] = "TISrv", facility[] = "CQDMTerminalInputServer";
 
 constexpr std::chrono::milliseconds releasePeriod(10);
-// With so many events waiting, moves are left out that another move follows.
+// With so many events waiting, a move is dropped when another move follows.
 constexpr std::size_t backlog = 6;
-// More than anybody can hold down.
+// More keys than a person can hold down.
 constexpr std::size_t mostKeys = 256;
 
 DWORD flagOf(int button, bool isDown) {
@@ -42,7 +42,7 @@ CQDMTerminalInputServer::~CQDMTerminalInputServer() {
     QDMLog(QDMLogLevel::Debug, tag, facility, "Terminal Input Server stopped successfully.");
 }
 
-// -- On the caller's thread, which never waits for an injection
+// -- Called on the caller's thread. These never wait for an injection.
 
 bool CQDMTerminalInputServer::Start() {
     QDMLog(QDMLogLevel::Debug, tag, facility, "Terminal Input Server is signaled to START.");
@@ -50,7 +50,7 @@ bool CQDMTerminalInputServer::Start() {
         const Lock lock(_mutex);
         const bool isAlive = _state != State::Stopped;
         _state = State::Running;
-        // It has not come to its end yet, and does not now.
+        // The thread was stopping. It goes on instead.
         if (isAlive) return true;
     }
     if (_thread.Start()) return true;
@@ -97,7 +97,7 @@ bool CQDMTerminalInputServer::isOverridden() const {
     return _hasLocalPriority && _hook.isInUse();
 }
 
-// A button that stayed down would swallow the customer's clicks.
+// Also releases a held button. Otherwise the customer could not click.
 bool CQDMTerminalInputServer::yields() {
     const bool isOverridden = this->isOverridden();
     if (isOverridden == std::exchange(_hasYielded, isOverridden)) return isOverridden;
@@ -162,7 +162,7 @@ DWORD CQDMTerminalInputServer::OnMouseEvent(const CQDMMouseEventArgs& event) {
     return QDMSuccess;
 }
 
-// -- On the input thread
+// -- Called on the input thread
 
 void CQDMTerminalInputServer::run() {
     QDMLog(QDMLogLevel::Debug, tag, facility, "Input Handler Thread starts...");
@@ -172,12 +172,13 @@ void CQDMTerminalInputServer::run() {
         if (!_mouse.isHolding() && !_keyboard.isHolding()) {
             _change.wait(lock, hasWork);
         } else if (!_change.wait_for(lock, releasePeriod, hasWork)) {
-            // It would swallow the customer's first click, or make shortcuts of what they type.
+            // A held key or button would spoil the customer's first click, or turn typed letters into
+            // shortcuts.
             if (isOverridden()) _events.push_back(ReleaseAll{});
             continue;
         }
         if (_events.empty()) break;
-        // Taken out, so that nobody who adds more has to wait.
+        // Take all events out, so that callers can add more without waiting.
         const auto events = std::exchange(_events, {});
         _isInterrupted = false;
         _isInjecting = true;
@@ -206,8 +207,8 @@ void CQDMTerminalInputServer::injectAll(const std::deque<Event>& events) {
 
 void CQDMTerminalInputServer::inject(const Event& event) {
     const bool isReachable = _desktop.attach();
-    // Whatever has the screen, and whoever waits. What was sent before the customer's touch yields to it too:
-    // a technician who sends a lot at once and then nothing would keep their mouse for minutes.
+    // The customer's touch also stops events that were sent before it. Otherwise a technician who sends many
+    // events at once would block the customer's mouse for minutes.
     if (std::get_if<ReleaseAll>(&event) || isOverridden()) {
         _mouse.releaseButtons();
         _keyboard.ReleaseAllKeys();

@@ -47,7 +47,7 @@ private:
     void awaitAll();
     std::size_t dropAndRelease();
 
-    // On the input thread.
+    // These run on the input thread.
     void run();
     void injectAll(const std::deque<Event>& events);
     void inject(const Event& event);
@@ -57,11 +57,11 @@ private:
     std::atomic<bool> _isAltCmdSwapped = false;
     std::atomic<bool> _isRaw = false;
 
-    // On the caller's thread: the presses that were accepted and still wait for their release. A key is named
-    // by its kind and its number, or else its character.
+    // Used on the caller's thread: the accepted key presses without a release yet. A key is known by its kind
+    // and its number, or its character.
     std::set<std::pair<int, int>> _keysDown;
     int _buttonsDown = 0;
-    // To the customer's own hand.
+    // Whether the customer's own input has stopped the technician's.
     bool _hasYielded = false;
 
     // Used on the input thread only.
@@ -74,7 +74,7 @@ private:
     State _state = State::Stopped;
     std::deque<Event> _events;
     bool _isInjecting = false;
-    // What was taken out of the queue before a release counts no more either.
+    // Set by a release: the events that the input thread has already taken out are dropped, too.
     std::atomic<bool> _isInterrupted = false;
     CQDMThread _thread{"CQDMTerminalInputServer",
                        [](void* server) { static_cast<CQDMTerminalInputServer*>(server)->run(); }, this};

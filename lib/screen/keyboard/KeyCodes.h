@@ -2,7 +2,8 @@
 
 #include "windef.h"
 
-// The place of a key: its PC scan code, with 0xE000 for the keys that came later. None with a low byte of 0.
+// A key by its place on the keyboard: the PC scan code, plus 0xE000 for extended keys. Invalid when the low
+// byte is 0.
 using QDMKeyCode = DWORD;
 
 namespace keycodes {
@@ -16,7 +17,7 @@ inline bool isValid(QDMKeyCode code) {
     return (code & 0xFF) != 0;
 }
 
-// The modifier keys that are held, a bit each.
+// The held modifier keys, one bit for each.
 using QDMModifiers = BYTE;
 
 namespace modifiers {
@@ -35,14 +36,15 @@ constexpr Key keys[] = {{leftAlt, 0x38},       {rightAlt, 0xE038},    {leftCtrl,
                         {leftWindows, 0xE05B}, {rightWindows, 0xE05C}};
 } // namespace modifiers
 
-// One stroke of the technician's, as it arrives.
+// A key event from the technician, as it is received.
 struct QDMKeyboardPacket {
-    // Bit 0: it goes down. Bits 1 and 2 say what `key` is: see CQDMKbHost. Bits 16 and 17: the mode.
+    // Bit 0: the key goes down. Bits 1 and 2: the meaning of `key`, see CQDMKbHost. Bits 16 and 17: the mode.
     int action = 0;
     int key = 0;
-    // What it writes; 0 for nothing.
+    // The character that the key writes, or 0.
     int character = 0;
-    // What the technician holds. 0 for a character makes it a shortcut, if anything is held here.
+    // The modifiers that the technician holds. With 0 and a held modifier here, a character becomes a
+    // shortcut.
     int modifier = 0;
 
     bool isRelease() const { return !(action & 1); }

@@ -21,7 +21,7 @@ bool CQDMKbHostUnicodeHandler::HandleTransportChar(int key, char32_t character, 
         if (key == transportkeys::rightAlt) key = transportkeys::leftAlt;
         return HandleTransportKey(key, isDown);
     }
-    // A character without a key is a stroke of its own.
+    // A character without a key gets a number of its own.
     const int stroke = key > 0 ? key : -static_cast<int>(character);
     if (!isDown) {
         release(stroke);
@@ -40,7 +40,7 @@ void CQDMKbHostUnicodeHandler::press(int key, QDMKeyCode code) {
 
 void CQDMKbHostUnicodeHandler::type(int key, char32_t character, bool keepsModifiers) {
     const auto held = _state.modifiers();
-    // In a shortcut, Caps Lock does not count.
+    // Caps Lock has no effect on a shortcut.
     const bool isShortcut = keepsModifiers && held & ~modifiers::anyShift;
     const auto found = QDMKeyboardLayout().find(character, !isShortcut);
     int wanted = held;
@@ -49,10 +49,11 @@ void CQDMKbHostUnicodeHandler::type(int key, char32_t character, bool keepsModif
         if (wanted & modifiers::anyShift && held & modifiers::anyShift) {
             wanted = (wanted & ~modifiers::anyShift) | (held & modifiers::anyShift);
         }
-        // Shift chooses between the characters of a key, which may be another one here.
+        // Shift selects a character on a key. The customer's layout may need another state of Shift than the
+        // technician's.
         if (keepsModifiers) wanted |= held & ~modifiers::anyShift;
     } else if (held & modifiers::anyAlt && !(held & modifiers::anyCtrl)) {
-        // Alt alone would make a shortcut of it.
+        // With Alt alone, the character would be a shortcut.
         wanted |= modifiers::leftCtrl;
     }
     const auto known = _strokes.find(key);
@@ -90,7 +91,7 @@ void CQDMKbHostUnicodeHandler::useShortcut(int key, char32_t character) {
     const QDMKeyboardLayout layout;
     const auto found = layout.find(character, true);
     const auto code = found && !found->modifiers ? found->code : key > 0 ? transportkeys::keyCode(key) : 0;
-    // One that writes something with these modifiers would be no shortcut.
+    // A key that writes a character with these modifiers is no shortcut.
     if (isValid(code) && !layout.translate(code, _state.modifiers())) press(key, code);
 }
 
@@ -108,7 +109,7 @@ void CQDMKbHostLegacyHandler::HandleVirtualKey(DWORD key, char32_t character, bo
         key == clear || key == enter || key == deleteKey || (key >= firstKeypad && key <= lastKeypad);
     const bool isTyped =
         character && character != 0xFFFF && !isKeyItself && character != interrupt && character != escape;
-    // Transport keys have numbers of their own.
+    // Transport keys have a number range of their own.
     const int stroke = static_cast<int>(key + 0x10000);
     if (isTyped && isDown) {
         type(stroke, character, true);

@@ -4,7 +4,7 @@
 
 #include "screen/keyboard/KeyboardSender.h"
 
-// Presses keys by their places.
+// Presses keys by their place on the keyboard.
 class CQDMKbHostScancodeHandler {
 public:
     explicit CQDMKbHostScancodeHandler(CQDMKbSender& sender) : _sender(sender) {}
@@ -16,7 +16,8 @@ protected:
     CQDMKbSender& _sender;
 };
 
-// Types characters: with the keys that write them in the customer's layout, else as they are.
+// Types characters. It uses the keys of the customer's layout, and sends characters directly that have no
+// key.
 class CQDMKbHostUnicodeHandler : public CQDMKbHostScancodeHandler {
 public:
     CQDMKbHostUnicodeHandler(CQDMKbSender& sender, const CQDMKbState& state)
@@ -26,8 +27,7 @@ public:
     void ReleaseAll();
 
 protected:
-    // What is pressed for a character is known by `key`, since its release may find another layout and other
-    // modifiers.
+    // The pressed keys are stored under `key`: at the release, layout and modifiers may have changed.
     void type(int key, char32_t character, bool keepsModifiers);
     void release(int key);
 
@@ -45,13 +45,13 @@ private:
     std::map<int, Stroke> _strokes;
 };
 
-// Also takes virtual keys, as earlier versions of the technician's program send them.
+// Also handles virtual keys, which older versions of the technician's program send.
 class CQDMKbHostLegacyHandler final : public CQDMKbHostUnicodeHandler {
 public:
     using CQDMKbHostUnicodeHandler::CQDMKbHostUnicodeHandler;
 
     void HandleVirtualKey(DWORD key, char32_t character, bool isDown);
-    // Virtual keys then carry a scan code in their upper half.
+    // In this mode, the upper half of a virtual key holds a scan code.
     void setRawScancodeMode(bool isOn) { _isRaw = isOn; }
 
 private:

@@ -9,7 +9,7 @@ namespace {
 constexpr char runtimeVersion[] = "2.5.1.288";
 constexpr int libraryVersion[] = {2, 2, 0, 447};
 
-// A packet's action.
+// The values of a packet's action.
 constexpr int down = 1, kind = 6, virtualKey = 0, transportKey = 2;
 constexpr int normalMode = 0x10000, withoutLocks = 0x20000;
 

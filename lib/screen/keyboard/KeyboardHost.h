@@ -7,7 +7,7 @@
 
 class CQDMKbHost final : public IQDMKbHost {
 public:
-    // Without an injector, one of the system's.
+    // Without an injector, keys go to Windows.
     explicit CQDMKbHost(std::unique_ptr<IQDMKbInjector> injector = nullptr);
     ~CQDMKbHost() override;
 

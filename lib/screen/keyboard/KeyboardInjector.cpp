@@ -21,7 +21,7 @@ DWORD extendedFlag(QDMKeyCode code) {
 } // namespace
 
 bool CQDMKbWinInjector::InjectKey(QDMKeyCode code, bool isDown, QDMModifiers) {
-    // Their scan codes alone mean other keys.
+    // The scan codes of these keys alone mean other keys.
     if (code == keycodes::rightShift) return send(VK_RSHIFT, code, 0, isDown);
     if (code == keycodes::pause) return send(VK_PAUSE, code, 0, isDown);
     if (code == keycodes::numLock) return send(VK_NUMLOCK, code, 0, isDown);

@@ -5,7 +5,7 @@
 
 namespace {
 
-// Of these the system tells the scan code without saying that they are extended.
+// Windows does not mark the scan codes of these keys as extended.
 bool isExtended(DWORD virtualKey) {
     constexpr DWORD others[] = {45, 46, 91, 92, 93, 111};
     return (virtualKey >= 33 && virtualKey <= 40) ||
@@ -44,7 +44,7 @@ std::optional<QDMKeyboardLayout::Combination> QDMKeyboardLayout::find(char32_t c
                                          (held & ctrl ? modifiers::leftCtrl : 0));
     };
     const int held = found >> 8;
-    // Caps Lock turns the meaning of Shift around.
+    // Caps Lock reverses the effect of Shift.
     for (const int candidate : {held, held ^ shift}) {
         const Combination combination{code, modifiersFor(candidate)};
         if (!isVerified || translate(code, combination.modifiers) == character) return combination;

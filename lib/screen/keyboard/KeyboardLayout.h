@@ -5,12 +5,12 @@
 #include "screen/keyboard/KeyCodes.h"
 #include "windows.h"
 
-// What the keys of the customer write, in the layout that was chosen when the object was made.
+// The characters of the customer's keys, in the layout at the time of construction.
 class QDMKeyboardLayout {
 public:
     QDMKeyboardLayout() : _layout(GetKeyboardLayout(0)) {}
 
-    // Invalid when there is no such key.
+    // Returns an invalid code when there is no such key.
     QDMKeyCode keyCode(DWORD virtualKey) const;
     DWORD virtualKey(QDMKeyCode code) const;
 
@@ -18,10 +18,11 @@ public:
         QDMKeyCode code;
         QDMModifiers modifiers;
     };
-    // The keys that write a character. Verified, they do so with Caps Lock as it is now.
+    // Finds the keys for a character. With `isVerified`, they must write it in the present state of Caps
+    // Lock.
     std::optional<Combination> find(char32_t character, bool isVerified) const;
 
-    // The character that a key writes while others are held; 0 for none, and for a shortcut.
+    // The character that a key writes with these modifiers. 0 for a shortcut, or when the key writes nothing.
     char32_t translate(QDMKeyCode code, QDMModifiers held) const;
 
 private:

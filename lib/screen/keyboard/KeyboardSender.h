@@ -5,7 +5,7 @@
 #include "screen/keyboard/KeyCodes.h"
 #include "screen/keyboard/KeyboardLayout.h"
 
-// The keys that this library holds down. What the customer presses is not in it.
+// The keys that this library holds down, without those of the customer.
 class CQDMKbState {
 public:
     virtual ~CQDMKbState() = default;
@@ -21,14 +21,14 @@ private:
     std::set<QDMKeyCode> _pressed;
 };
 
-// Hands keys to the system.
+// Injects keys.
 class IQDMKbInjector {
 public:
     virtual ~IQDMKbInjector() = default;
 
     virtual bool InjectKey(QDMKeyCode code, bool isDown, QDMModifiers modifiers) = 0;
     virtual bool InjectVirtualKey(DWORD virtualKey, bool isDown, QDMModifiers modifiers) = 0;
-    // Half a character, where UTF-16 writes it in two.
+    // Injects one UTF-16 unit. Some characters need two.
     virtual bool InjectChar(char16_t unit, bool isDown, QDMModifiers modifiers) = 0;
     virtual QDMModifiers ReadModifiers() = 0;
 };
@@ -36,17 +36,17 @@ public:
 class IQDMKbKeyboardKeyFilter {
 public:
     virtual ~IQDMKbKeyboardKeyFilter() = default;
-    // Whether a key is not to be sent.
+    // Returns true when the key must not be sent.
     virtual bool IsFiltered(const CQDMKbState& state, QDMKeyCode code, bool isDown) = 0;
 };
 
 class CQDMKbKeyboardKeyFilter final : public IQDMKbKeyboardKeyFilter {
 public:
-    // Keys that there are not, and a lock that is held: a second press would switch it back.
+    // Filters invalid keys, and a repeated press of a lock key, which would switch the lock back.
     bool IsFiltered(const CQDMKbState& state, QDMKeyCode code, bool isDown) override;
 };
 
-// Sends keys and knows which of them are down.
+// Sends keys, and remembers which of them are down.
 class CQDMKbSender {
 public:
     CQDMKbSender(CQDMKbState& state, IQDMKbInjector* injector, IQDMKbKeyboardKeyFilter& filter)
@@ -56,7 +56,7 @@ public:
     bool SendVirtualKey(DWORD virtualKey, bool isDown);
     void SendChar(char32_t character, bool isDown);
     void ReleaseAll();
-    // Releases what is not wanted before it presses what is missing.
+    // First releases modifiers that are not wanted, then presses the missing ones.
     void SetModifiers(QDMModifiers wanted);
 
 private:

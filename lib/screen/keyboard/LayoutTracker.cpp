@@ -13,7 +13,7 @@ std::wstring numbered(const wchar_t* format, DWORD number) {
     return text;
 }
 
-// A value of the system's description of a layout; nothing when it has none with that number.
+// Reads a value that Windows stores about a layout. Returns nothing when there is none.
 std::optional<std::wstring> describe(DWORD layout, const wchar_t* value) {
     const auto name = L"SYSTEM\\CurrentControlSet\\Control\\Keyboard Layouts\\" + numbered(L"%08x", layout);
     common::util::RegKey key;
@@ -26,7 +26,7 @@ std::wstring nameOf(DWORD layout) {
     return describe(layout, L"Layout Text").value_or(unknown);
 }
 
-// A language's second layout and those after it are known by an id of their own.
+// Windows stores further layouts of a language under an id of their own.
 std::wstring nameOfVariant(DWORD language, DWORD id) {
     constexpr DWORD next = 0x10000;
     for (DWORD layout = language + next;; layout += next) {

@@ -10,20 +10,20 @@
 class IQDMKbLayoutListener {
 public:
     virtual ~IQDMKbLayoutListener() = default;
-    // On a thread of the tracker's.
+    // Called on the tracker's thread.
     virtual void OnLayoutChanged(const std::wstring& language, const std::wstring& layout) = 0;
 };
 
-// Looks twice a second whether the customer has changed the layout of the keyboard.
+// Checks twice a second whether the customer has changed the keyboard layout.
 class CQDMKbLayoutChangeHandler final : private CQDMThread {
 public:
     CQDMKbLayoutChangeHandler() : CQDMThread("KeyboardLayoutChangeHandler") {}
     ~CQDMKbLayoutChangeHandler() override { Stop(); }
 
-    // The listener hears of the present one first.
+    // The listener first gets the present layout.
     bool Start();
     void Stop();
-    // Not owned. While nothing is tracked.
+    // The caller keeps the listener. Call this only while nothing is tracked.
     void SetListener(IQDMKbLayoutListener* listener) { _listener = listener; }
 
 private:

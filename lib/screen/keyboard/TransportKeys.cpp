@@ -5,8 +5,8 @@
 
 namespace {
 
-// By number. Escape and the function keys come first, then the rows of the keyboard from the top, each with
-// what stands to the right of it; last the keys for media and programs.
+// The index is the transport key's number. Escape and the function keys come first, then the rows of the
+// keyboard from top to bottom, and last the keys for media and programs.
 constexpr QDMKeyCode keyCodes[] = {
     // clang-format off
     /*   0 */ 0, 0x01, 0x3B, 0x3C, 0x3D, 0x3E, 0x3F, 0x40, 0x41, 0x42,

@@ -2,7 +2,7 @@
 
 #include "screen/keyboard/KeyCodes.h"
 
-// The numbers by which the technician's page names the places of keys, whatever is written on them.
+// The numbers that the technician's page uses for the places of keys.
 namespace transportkeys {
 
 constexpr int none = -1;
@@ -10,7 +10,7 @@ constexpr int leftWindows = 99, leftAlt = 100, rightAlt = 102, rightWindows = 10
 constexpr int leftCtrl = 98, v = 85;
 constexpr int scrollLock = 14, numLock = 112;
 
-// An invalid code for a number that no key has.
+// Returns an invalid code for an unknown number.
 QDMKeyCode keyCode(int transportKey);
 
 } // namespace transportkeys

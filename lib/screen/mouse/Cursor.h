@@ -7,19 +7,19 @@
 
 // The mouse pointer at one moment.
 struct CQDMCursor {
-    // False when the system does not tell. Then it is as it was.
+    // Returns false when Windows gives no answer. The object is then unchanged.
     bool Capture();
-    // Whether people see the same.
+    // Whether both look the same.
     bool IsSame(const CQDMCursor& other) const;
 
     bool isVisible = false;
-    // The place in the picture that points.
+    // The pixel that marks the place.
     POINT hotspot{};
-    // 32 bits for each pixel, blue first, with transparency; from the top.
+    // 32 bits for each pixel, with blue first and transparency. The first row is the top.
     std::uint32_t width = 0;
     std::uint32_t height = 0;
     std::vector<std::uint8_t> pixels;
 };
 
-// Far away from everything when it can't be found out.
+// Returns a place far outside of the desktop when the position is unknown.
 POINT QDMGetCursorPosition();

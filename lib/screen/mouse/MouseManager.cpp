@@ -33,7 +33,7 @@ void CQDMMouseManager::Unregister(IQDMMouseEventHandler& handler) {
 
 void CQDMMouseManager::start() {
     _cursor.Capture();
-    // Not every screen tells of the pointer by itself.
+    // Not every system reports changes of the pointer.
     if (_providers.SubscribeMouse(*this, QDMMouseHookProvider)) {
         _subscribed = {QDMMouseHookProvider};
     } else {

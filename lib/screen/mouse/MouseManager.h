@@ -7,24 +7,25 @@
 
 class CQDMProviderManager;
 
-// Hears of the mouse pointer.
+// Gets the changes of the mouse pointer.
 class IQDMMouseEventHandler {
 public:
     virtual ~IQDMMouseEventHandler() = default;
-    // On a thread of the screen server's, at first with what is there already. Neither may register anybody.
+    // Called on a thread of the screen server, first with the present state. Don't register or unregister a
+    // handler in these calls.
     virtual void OnCursorShape(const CQDMCursor& cursor) = 0;
     virtual void OnCursorPosition(POINT position) = 0;
 };
 
-// Tells its handlers of the pointer, however fast that changes: of its latest place and shape, on one thread
-// for all of them. While there is no handler, there is no thread either, and nobody looks at the pointer.
+// Reports the latest place and shape of the pointer to all handlers, on one thread. Without a handler, there
+// is no thread and the pointer is not watched.
 class CQDMMouseManager final : private IQDMMouseUpdateCollector {
 public:
     explicit CQDMMouseManager(CQDMProviderManager& providers) : _providers(providers) {}
     ~CQDMMouseManager() override;
 
     void Register(IQDMMouseEventHandler& handler);
-    // It is not called any more.
+    // After this, the handler gets no more calls.
     void Unregister(IQDMMouseEventHandler& handler);
 
 private:
@@ -37,16 +38,17 @@ private:
     void run();
 
     CQDMProviderManager& _providers;
-    // While somebody comes or goes.
+    // Locked while a handler is added or removed.
     std::mutex _registrationMutex;
     std::vector<DWORD> _subscribed;
     std::unique_ptr<CQDMThread> _thread;
 
-    // While the handlers are called.
+    // Locked while the handlers are called.
     std::mutex _handlersMutex;
     std::set<IQDMMouseEventHandler*> _handlers;
 
-    // For what follows. It is free while handlers are called, so that they hold up no provider.
+    // For the members below. It is not locked during the calls of the handlers, so that no provider has to
+    // wait.
     std::mutex _stateMutex;
     std::condition_variable _changed;
     bool _isRunning = false;

@@ -5,15 +5,15 @@
 #include "screen/mouse/MouseUpdateProvider.h"
 #include "screen/runtime/Thread.h"
 
-// Looks at the pointer now and then, for as long as it lives.
+// Checks the pointer at intervals.
 class CQDMMousePollProvider : public CQDMMouseUpdateProvider {
 protected:
     CQDMMousePollProvider(const char* threadName, std::chrono::milliseconds interval);
 
-    // To be called at the end of every constructor, and at the beginning of every destructor.
+    // Every constructor must call this last. Every destructor must call Stop first.
     void Start() { _thread.Start(); }
     void Stop();
-    // Tells the listeners, if there is something new.
+    // Reports a change to the listeners.
     virtual void Look() = 0;
 
 private:

@@ -8,21 +8,21 @@
 class IQDMMouseUpdateCollector {
 public:
     virtual ~IQDMMouseUpdateCollector() = default;
-    // On the provider's thread.
+    // Called on the provider's thread.
     virtual void OnMousePositionChanged() = 0;
     virtual void OnCursorShapeChanged(const CQDMCursor& cursor) = 0;
 };
 
-// Learns in one way or another of what happens to the mouse pointer.
+// Detects changes of the mouse pointer.
 class IQDMMouseUpdateProvider {
 public:
     virtual ~IQDMMouseUpdateProvider() = default;
     virtual void AddListener(IQDMMouseUpdateCollector& listener) = 0;
-    // It is not called any more.
+    // After this, the listener gets no more calls.
     virtual bool RemoveListener(IQDMMouseUpdateCollector& listener) = 0;
 };
 
-// What all of them have in common: they know who listens.
+// The common part of all mouse providers: the list of listeners.
 class CQDMMouseUpdateProvider : public IQDMMouseUpdateProvider {
 public:
     // IQDMMouseUpdateProvider

@@ -4,13 +4,13 @@
 #include "screen/providers/HookDrivenProvider.h"
 #include "screen/runtime/Log.h"
 
-// Hears of changes from the programs themselves, which tell people who can't see the screen. Not all of them
-// do. Where the pointer is comes the same way.
+// Gets changes from the accessibility events of the programs. Not all programs send them. The position of the
+// pointer comes the same way.
 class CQDMAccessibilityHookProvider final : public CQDMHookDrivenProvider,
                                             public CQDMMouseUpdateProvider,
                                             private TQDMLogFacilityW<CQDMAccessibilityHookProvider> {
 public:
-    // Null when no program can be heard.
+    // Returns null when Windows reports no such events.
     static std::shared_ptr<CQDMAccessibilityHookProvider> Create();
     ~CQDMAccessibilityHookProvider() override;
 

@@ -11,7 +11,7 @@ bool CQDMCopiedModule::Load(const char* fileName) {
     const auto original = common::util::getModuleDirectory() / fileName;
     _path = CQDMDllDuplicator().Duplicate(original);
     if (!_path.empty()) _module = common::util::loadModule(_path);
-    // What is missing has no copy.
+    // When the module is missing, there is no copy to remove.
     if (!_module && _path != original) removeCopy();
     return _module != nullptr;
 }

@@ -4,8 +4,8 @@
 
 #include "libloaderapi.h"
 
-// A companion module in this process. It is loaded from a copy, which goes with the object: the module itself
-// can be replaced meanwhile.
+// A companion module, loaded into this process from a copy, so that the module's file can be replaced
+// meanwhile. The copy is deleted at the end.
 class CQDMCopiedModule {
 public:
     CQDMCopiedModule() = default;
@@ -13,14 +13,15 @@ public:
     CQDMCopiedModule(const CQDMCopiedModule&) = delete;
     CQDMCopiedModule& operator=(const CQDMCopiedModule&) = delete;
 
-    // From the program's folder, in place of the one before. Without a path, there could be no copy.
+    // Loads a module from the program's folder, in place of the former one. Without a path, the copy could
+    // not be made.
     bool Load(const char* fileName);
-    // False when the system refuses.
+    // Returns false when Windows refuses.
     bool Unload();
     const std::filesystem::path& GetPath() const { return _path; }
 
     explicit operator bool() const { return _module != nullptr; }
-    // Null when it is missing, or the module.
+    // Returns null when the function or the module is missing.
     template <typename Function>
     Function Find(const char* name) const {
         return _module ? reinterpret_cast<Function>(GetProcAddress(_module, name)) : nullptr;

@@ -8,7 +8,7 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr int mostCopies = 1000;
-// Another process may have made it just now, and not loaded it yet.
+// A new copy may belong to another process that has not loaded it yet.
 constexpr auto loadingTime = std::chrono::minutes(1);
 
 void removeOldCopies(const fs::path& folder, const std::string& beginning) {
@@ -35,7 +35,7 @@ fs::path CQDMDllDuplicator::Duplicate(const fs::path& module) const {
         char end[16];
         std::snprintf(end, sizeof end, "%03d.dll", i);
         const auto copy = module.parent_path() / (beginning + end);
-        // Always a new file: a process that has loaded the old one would crash when that changed.
+        // Never write into an existing copy: a process that uses it would crash.
         std::error_code failure;
         if (fs::copy_file(module, copy, fs::copy_options::none, failure)) return copy;
         if (failure != std::errc::file_exists) break;

@@ -2,8 +2,8 @@
 
 #include <filesystem>
 
-// Makes a copy of a module beside it, so that the module itself can be replaced while programs use it. Copies
-// that were left behind go on this occasion. Empty when there can be no copy.
+// Makes a copy of a module beside it, and deletes old copies that are not in use. Returns an empty path when
+// the copy can't be made.
 class CQDMDllDuplicator {
 public:
     std::filesystem::path Duplicate(const std::filesystem::path& module) const;

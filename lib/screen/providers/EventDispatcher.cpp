@@ -33,7 +33,7 @@ void CQDMEventDispatcher::Register(QDMEventType type, const void* listener, std:
                "Event Dispatcher Duplicated listener registration is not allowed!");
         return;
     }
-    // The first time may be at once.
+    // The first call may happen at once.
     const auto lastCall = Clock::now() - std::max(interval, pause);
     _handlers.push_back({type, listener, std::move(callback), interval, pause, lastCall});
     _changed.notify_all();

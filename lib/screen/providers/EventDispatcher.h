@@ -10,7 +10,7 @@
 
 enum QDMEventType { EventTypeResolutionChange };
 
-// Tells whoever wants to know what one of the providers has found out, on a thread of its own.
+// Reports events of the providers to its listeners, on a thread of its own.
 class CQDMEventDispatcher {
 public:
     using Milliseconds = std::chrono::milliseconds;
@@ -18,11 +18,12 @@ public:
     CQDMEventDispatcher() { _thread.Start(); }
     ~CQDMEventDispatcher();
 
-    // The callback comes after an event, though not sooner than a pause after the last time, and without one
-    // at each interval; it may not use the dispatcher. A listener can have one for each type.
+    // The callback is called after an event, but never before the pause since the last call is over. Without
+    // an event, it is called after each interval. It must not use the dispatcher. A listener can have one
+    // callback for each type.
     void Register(QDMEventType type, const void* listener, std::function<void()> callback,
                   Milliseconds interval = {}, Milliseconds pause = {});
-    // It is not called any more.
+    // After this, the callback is not called any more.
     void Unregister(QDMEventType type, const void* listener);
     void Post(QDMEventType type);
 
@@ -38,7 +39,7 @@ private:
         Clock::time_point lastCall;
         bool hasEvent = false;
 
-        // When it has to be called next.
+        // The time of the next call.
         Clock::time_point GetDueTime() const;
     };
 

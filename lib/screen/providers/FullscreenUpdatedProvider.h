@@ -2,7 +2,7 @@
 
 #include "screen/providers/ScreenUpdateProvider.h"
 
-// Says that all of a monitor has changed, whenever it is asked.
+// Always reports the whole monitor as changed.
 class CQDMFullscreenUpdatedProvider final : public CQDMScreenUpdateProvider {
 protected:
     CQDMScreenUpdate CollectUpdate(const CQDMMonitor& monitor) override {

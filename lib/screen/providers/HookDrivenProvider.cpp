@@ -19,7 +19,7 @@ CQDMScreenUpdate CQDMHookDrivenProvider::CollectUpdate(const CQDMMonitor&) {
     return takePending();
 }
 
-// What comes from now on is for the next one. Under the lock.
+// Later changes belong to the next update. Call this under the lock.
 CQDMScreenUpdate CQDMHookDrivenProvider::takePending() {
     auto update = std::exchange(_pending, {});
     update.monitor.flags = CQDMMonitor::Valid | CQDMMonitor::WholeDesktop;

@@ -6,14 +6,15 @@
 #include "screen/providers/ScreenUpdateProvider.h"
 #include "screen/runtime/ThreadHelper.h"
 
-// Gathers what its source reports, on whatever thread, and passes it on from one of its own: much at once,
-// when much comes.
+// Collects the reports of its source from any thread, and sends them from a thread of its own. Many reports
+// become one update.
 class CQDMHookDrivenProvider : public CQDMScreenUpdateProvider, private CQDMThreadHelper {
 protected:
-    // To be called at the end of a constructor, and by every destructor after the source has ended.
+    // Call this at the end of every constructor. Every destructor must stop the worker after its source has
+    // ended.
     bool StartWorker(const char* name) { return StartThread(name); }
     void StopWorker() { StopThread(); }
-    // Has the worker call OnInterval now and then.
+    // The worker calls OnInterval at this interval.
     void SetInterval(std::chrono::milliseconds interval) { _interval = interval; }
     virtual void OnInterval() {}
 
@@ -34,6 +35,6 @@ private:
     std::mutex _pendingMutex;
     std::condition_variable _changed;
     bool _isStopping = false;
-    // Of the whole desktop.
+    // The changes of the whole desktop.
     CQDMScreenUpdate _pending;
 };

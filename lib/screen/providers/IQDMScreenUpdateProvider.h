@@ -2,13 +2,13 @@
 
 #include "screen/capture/UpdateCollector.h"
 
-// Learns in one way or another that something has changed on the screen.
+// Detects changes on the screen.
 class IQDMScreenUpdateProvider {
 public:
     virtual ~IQDMScreenUpdateProvider() = default;
-    // The collector has to unsubscribe before it goes.
+    // The collector must unsubscribe before it is destroyed.
     virtual void Subscribe(IQDMScreenUpdateCollector& collector, const CQDMMonitor& monitor) = 0;
     virtual bool Unsubscribe(IQDMScreenUpdateCollector& collector, const CQDMMonitor& monitor) = 0;
-    // A picture of that monitor is about to be made.
+    // Called before a picture of the monitor is made.
     virtual void Poll(const CQDMMonitor& monitor) = 0;
 };

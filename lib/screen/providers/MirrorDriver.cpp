@@ -18,7 +18,7 @@ std::unique_ptr<IQDMMirrorDriverAgent> QDMFindMirrorDriver() {
     device.cb = sizeof device;
     for (DWORD i = 0; EnumDisplayDevicesW(nullptr, i, &device, 0); ++i) {
         if (std::wstring_view(device.DeviceString) != L"Ostrel Mirror Driver") continue;
-        // No such driver exists for this system, and nothing here could speak to one.
+        // There is no such driver for this system.
         logError("Mirror driver is not compatible with the system");
         return nullptr;
     }

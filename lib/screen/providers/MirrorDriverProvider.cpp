@@ -48,7 +48,7 @@ CQDMScreenUpdate CQDMMirrorDriverProvider::CollectUpdate(const CQDMMonitor& moni
             Log(QDMLogLevel::Debug, "Reinitializing mirror driver agent");
             _agent = _findDriver();
             if (!_agent) break;
-            // Nobody knows what has changed meanwhile.
+            // The changes since the loss of the driver are unknown, so all copies are outdated.
             _copies.ForEach([](const CQDMMonitor&, Copy& each) { each.image = nullptr; });
         }
         CQDMRegionSet changes;

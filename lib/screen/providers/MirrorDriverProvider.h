@@ -8,11 +8,11 @@
 #include "screen/providers/ScreenUpdateProvider.h"
 #include "screen/runtime/Log.h"
 
-// Gets changes from the mirror driver, and the pixels with them.
+// Gets changes and pixels from the mirror driver.
 class CQDMMirrorDriverProvider final : public CQDMScreenUpdateProvider,
                                        private TQDMLogFacilityW<CQDMMirrorDriverProvider> {
 public:
-    // Null without the driver. The dispatcher has to outlive it.
+    // Returns null without the driver. The dispatcher must outlive the result.
     static std::shared_ptr<CQDMMirrorDriverProvider> Create(CQDMEventDispatcher& events,
                                                             QDMMirrorDriverFinder findDriver);
     ~CQDMMirrorDriverProvider() override;
@@ -24,20 +24,20 @@ protected:
 private:
     struct Copy {
         std::shared_ptr<CQDMImageBuffer> image;
-        // On the desktop: what the picture has not got yet.
+        // In desktop coordinates: the parts that the picture still lacks.
         CQDMRegion_Win32 missing;
     };
 
     CQDMMirrorDriverProvider(CQDMEventDispatcher& events, QDMMirrorDriverFinder findDriver);
 
     bool takeChanges();
-    // Adds what the picture was missing.
+    // Fetches the missing parts.
     bool complete(Copy& copy, const CQDMMonitor& monitor, CQDMRegionSet& changes);
 
     CQDMEventDispatcher& _events;
     const QDMMirrorDriverFinder _findDriver;
     std::atomic<bool> _hasDisplayChanged = false;
-    // Null when it has to be found again.
+    // Null when the driver must be found again.
     std::unique_ptr<IQDMMirrorDriverAgent> _agent;
     CQDMHashMap<CQDMMonitor, Copy, CQDMMonitorHash> _copies;
 };

@@ -5,8 +5,8 @@
 #include "screen/capture/Palette.h"
 #include "screen/providers/ScreenUpdateProvider.h"
 
-// Where pixels only have the numbers of their colours, these may become others. Looks twice a second at most,
-// when a picture is about to be made.
+// Detects changes of the palette, on displays whose pixels are numbers of colours. It checks before a picture
+// is made, at most twice a second.
 class CQDMPalettePollProvider final : public CQDMScreenUpdateProvider {
 protected:
     CQDMScreenUpdate CollectUpdate(const CQDMMonitor& monitor) override;

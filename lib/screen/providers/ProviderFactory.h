@@ -13,27 +13,26 @@
 class CQDMAccessibilityHookProvider;
 class CQDMSvhookProvider;
 
-// Makes each provider when the first one asks for it, and once for all.
+// Makes each provider at its first use. All users share it.
 class CQDMSingletonProviderFactory {
 public:
     explicit CQDMSingletonProviderFactory(QDMMirrorDriverFinder findDriver)
         : _findDriver(std::move(findDriver)) {}
 
-    // Null when there is no such provider, or this computer has nothing to tell it. Then the next one who
-    // asks has it tried again.
+    // Returns null when there is no such provider, or this computer does not support it. The next call then
+    // tries again.
     IQDMScreenUpdateProvider* GetScreenUpdateProvider(DWORD provider);
     IQDMMouseUpdateProvider* GetMouseUpdateProvider(DWORD provider);
     void ReleaseProvider(DWORD provider);
 
-    // Whether the companion module has to tell of every change at once. Counts for providers that are still
-    // to be made.
+    // Whether the companion module must report each change at once. Takes effect for providers that are made
+    // later.
     void DisableWmHookDeferral(bool isDisabled) { _isDeferralDisabled = isDisabled; }
 
-    // For the tables of providers.
+    // For the functions that make the providers.
     CQDMEventDispatcher& GetEventDispatcher() { return _events; }
     const QDMMirrorDriverFinder& GetDriverFinder() const { return _findDriver; }
-    // Who wants to hear of the screen and who wants to hear of the pointer share
-    // it.
+    // The providers for the screen and for the pointer share the hook.
     std::shared_ptr<CQDMSvhookProvider> GetHook();
     std::shared_ptr<CQDMAccessibilityHookProvider> GetAccessibilityHook();
 

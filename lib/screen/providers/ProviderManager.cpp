@@ -83,14 +83,14 @@ CQDMProviderSubscription::~CQDMProviderSubscription() {
 }
 
 void CQDMProviderSubscription::Resubscribe(const CQDMMonitor& monitor) {
-    // Some take a while to start, and would miss what happens meanwhile.
+    // Nothing to do. Starting a provider takes time, and changes would be missed meanwhile.
     if (monitor == _monitor && _subscribed == _requested) return;
     _subscribed = 0;
     if (monitor == _monitor) {
         unsubscribe(_monitor);
         subscribe(monitor);
     } else {
-        // In this order the providers stay.
+        // Subscribe first, so that providers in use are not stopped between the two steps.
         subscribe(monitor);
         unsubscribe(_monitor);
     }

@@ -9,7 +9,7 @@
 
 class CQDMProviderSubscription;
 
-// Knows who uses which provider, and lets go of those that nobody uses.
+// Keeps the list of users of each provider, and destroys providers without a user.
 class CQDMProviderManager {
 public:
     explicit CQDMProviderManager(QDMMirrorDriverFinder findDriver) : _factory(std::move(findDriver)) {}
@@ -18,9 +18,9 @@ public:
     bool UnsubscribeScreen(IQDMScreenUpdateCollector& collector, const CQDMMonitor& monitor, DWORD provider);
     bool SubscribeMouse(IQDMMouseUpdateCollector& collector, DWORD provider);
     bool UnsubscribeMouse(IQDMMouseUpdateCollector& collector, DWORD provider);
-    // Has the collector's providers report what they know of the monitor.
+    // Makes the providers of the collector report their changes of the monitor.
     void NotifyScreenProviders(IQDMScreenUpdateCollector& collector, const CQDMMonitor& monitor);
-    // To the providers in the mask, for as long as it lives.
+    // Subscribes to the providers in the mask, as long as the result lives.
     std::unique_ptr<CQDMProviderSubscription> CreateSubscription(IQDMScreenUpdateCollector& collector,
                                                                  const CQDMMonitor& monitor, DWORD providers);
     void DisableWmHookDeferral(bool isDisabled) { _factory.DisableWmHookDeferral(isDisabled); }
@@ -42,7 +42,7 @@ private:
     std::set<std::pair<DWORD, IQDMMouseUpdateCollector*>> _mouseSubscriptions;
 };
 
-// One screen's part in the providers.
+// The subscription of one screen to its providers.
 class CQDMProviderSubscription : private TQDMLogFacilityW<CQDMProviderSubscription> {
 public:
     CQDMProviderSubscription(CQDMProviderManager& manager, IQDMScreenUpdateCollector& collector,
@@ -51,7 +51,7 @@ public:
     CQDMProviderSubscription(const CQDMProviderSubscription&) = delete;
     CQDMProviderSubscription& operator=(const CQDMProviderSubscription&) = delete;
 
-    // Goes on with that monitor.
+    // Changes to another monitor.
     void Resubscribe(const CQDMMonitor& monitor);
 
     DWORD GetRequestedMask() const { return _requested; }

@@ -6,7 +6,7 @@
 #include "screen/runtime/HashMap.h"
 #include "screen/runtime/ReaderWriterLock.h"
 
-// What all providers have in common: they know who wants to hear of which monitor.
+// The common part of all providers: the list of subscribers, with the monitor of each.
 class CQDMScreenUpdateProvider : public IQDMScreenUpdateProvider {
 public:
     // IQDMScreenUpdateProvider
@@ -15,9 +15,10 @@ public:
     void Poll(const CQDMMonitor& monitor) override;
 
 protected:
-    // What there is to tell of the monitor.
+    // Returns the known changes of the monitor.
     virtual CQDMScreenUpdate CollectUpdate(const CQDMMonitor& monitor) = 0;
-    // An update of the whole desktop concerns everybody, as every update concerns who watches all of it.
+    // Reports an update to the subscribers of its monitor. Updates of the whole desktop go to all
+    // subscribers. Subscribers of the whole desktop get all updates.
     void Notify(const CQDMScreenUpdate& update);
 
 private:

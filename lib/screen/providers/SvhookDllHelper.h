@@ -4,7 +4,7 @@
 #include "screen/runtime/Log.h"
 #include "windows.h"
 
-// The companion module that hears what happens on the screen.
+// The companion module that reports changes on the screen.
 class CQDMSvhookDllHelper : private TQDMLogFacilityW<CQDMSvhookDllHelper> {
 public:
     CQDMSvhookDllHelper() : TQDMLogFacilityW("CQDMSvhookDllHelper") {}
@@ -12,12 +12,12 @@ public:
     CQDMSvhookDllHelper(const CQDMSvhookDllHelper&) = delete;
     CQDMSvhookDllHelper& operator=(const CQDMSvhookDllHelper&) = delete;
 
-    // False when the screen does not tell what happens there.
+    // Returns false when the system reports no changes.
     bool InitDllHook();
     // The module calls the procedure on a thread of its own.
     bool InitDllHwnd(HWND window, WNDPROC procedure) const;
     void SetWmHookDeferralEnabled(bool isEnabled) const;
-    // It calls nobody any more.
+    // After this, the module makes no more calls.
     void UnloadHookDll();
 
 private:

@@ -4,13 +4,13 @@
 #include "screen/providers/HookDrivenProvider.h"
 #include "screen/providers/SvhookWindowHelper.h"
 
-// Hears from the companion module which windows have changed, and what the pointer does.
+// Gets changed windows and the pointer's changes from the companion module.
 class CQDMSvhookProvider final : public CQDMHookDrivenProvider,
                                  public CQDMMouseUpdateProvider,
                                  private IQDMSvhookMsgReceiver,
                                  private TQDMLogFacilityW<CQDMSvhookProvider> {
 public:
-    // Null when this screen does not tell of its changes.
+    // Returns null when the system reports no changes.
     static std::shared_ptr<CQDMSvhookProvider> Create(bool isDeferred);
     ~CQDMSvhookProvider() override;
 
@@ -31,6 +31,6 @@ private:
     void OnHookDestroy() override { _isBlind = true; }
 
     CQDMSvhookWindowHelper _window{*this};
-    // The module has ended, so everything may have changed at any time.
+    // The module has ended. The whole screen may have changed.
     std::atomic<bool> _isBlind = false;
 };

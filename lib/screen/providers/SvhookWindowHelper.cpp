@@ -74,21 +74,21 @@ bool CQDMSvhookWindowHelper::StartWithHook(bool isDeferred) {
 }
 
 void CQDMSvhookWindowHelper::Stop() {
-    // It calls the window's procedure.
+    // The module calls the window's procedure, so it must end before the window.
     _module.reset();
     StopThread();
 }
 
 bool CQDMSvhookWindowHelper::OnThreadInit() {
-    // Both kinds may be there at once.
+    // Windows of both kinds can exist at the same time.
     const auto className = QDMGetCompanyName() + std::wstring(_module ? L"RCClassHook" : L"RCClass");
     const auto title = QDMGetCompanyName() + std::wstring(L" RC Notification Sink");
     WNDCLASSW windowClass{};
     windowClass.lpfnWndProc = windowProc;
     windowClass.lpszClassName = className.c_str();
-    // It is there from the second time on.
+    // Fails harmlessly when the class is already registered.
     RegisterClassW(&windowClass);
-    // The system tells only windows with a frame of a changed display.
+    // Only windows with a frame are told when the display changes.
     _window = CreateWindowExW(0, className.c_str(), title.c_str(), WS_CAPTION, 0, 0, 0, 0, nullptr, nullptr,
                               nullptr, nullptr);
     if (!_window) {
@@ -129,7 +129,7 @@ LRESULT CQDMSvhookWindowHelper::windowProc(HWND window, UINT message, WPARAM wPa
             self->Log(QDMLogLevel::Debug, " Detected WTS %s", describeSessionChange(wParam, lParam).c_str());
             return 0;
         case WM_CLOSE:
-            // Is for the program's own windows.
+            // Nothing to do: the message is meant for visible windows.
             return 0;
         default:
             return DefWindowProcW(window, message, wParam, lParam);

@@ -6,7 +6,7 @@
 #include "screen/runtime/Rect.h"
 #include "screen/runtime/ThreadHelper.h"
 
-// Hears what happens to the screen. On any thread.
+// Gets reports about the screen, on any thread.
 class IQDMSvhookMsgReceiver {
 public:
     virtual ~IQDMSvhookMsgReceiver() = default;
@@ -14,16 +14,16 @@ public:
     virtual void OnCompositionChanged() = 0;
     virtual void OnSessionChangeRequest() = 0;
     virtual void OnFullscreen() = 0;
-    // Only with the companion module.
+    // Only called with the companion module.
     virtual void OnWindowRect(const CQDMRect&) {}
     virtual void OnCursorChanged() {}
     virtual void OnCursorMoved() {}
-    // The module will tell nothing more.
+    // The module has ended and will report nothing more.
     virtual void OnHookDestroy() {}
 };
 
-// A window that nobody sees, for messages about the screen: from the system and, if that is wanted, from the
-// companion module.
+// An invisible window that gets messages about the screen from Windows and, if wanted, from the companion
+// module.
 class CQDMSvhookWindowHelper final : private CQDMThreadHelper,
                                      private TQDMLogFacilityW<CQDMSvhookWindowHelper> {
 public:
@@ -31,11 +31,11 @@ public:
         : TQDMLogFacilityW("CQDMSvhookWindowHelper"), _receiver(receiver) {}
     ~CQDMSvhookWindowHelper() override { Stop(); }
 
-    // Without the module.
+    // Starts without the module.
     bool Start();
-    // The module may gather changes for a moment.
+    // Starts with the module. If `isDeferred`, the module may collect changes for a moment.
     bool StartWithHook(bool isDeferred);
-    // Nobody is called any more.
+    // After this, the receiver gets no more calls.
     void Stop();
 
 private:

@@ -9,7 +9,7 @@ using namespace std::chrono_literals;
 
 std::shared_ptr<CQDMWindowMsgProvider> CQDMWindowMsgProvider::Create(CQDMEventDispatcher& events) {
     std::shared_ptr<CQDMWindowMsgProvider> provider(new CQDMWindowMsgProvider(events));
-    // No message tells of another desktop.
+    // Windows sends no message when the visible desktop changes, so check at intervals.
     provider->SetInterval(200ms);
     if (!provider->_window.Start()) {
         provider->Log(QDMLogLevel::Error, "Could not start hook. Not starting worker thread.");

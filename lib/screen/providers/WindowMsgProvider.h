@@ -5,12 +5,12 @@
 #include "screen/providers/HookDrivenProvider.h"
 #include "screen/providers/SvhookWindowHelper.h"
 
-// Hears from the system that the display, the desktop or its way to draw is another one.
+// Reports changes of the display, of the visible desktop and of the composition by Windows.
 class CQDMWindowMsgProvider final : public CQDMHookDrivenProvider,
                                     private IQDMSvhookMsgReceiver,
                                     private TQDMLogFacilityW<CQDMWindowMsgProvider> {
 public:
-    // Null when it can't hear anything. The dispatcher has to outlive it.
+    // Returns null when the window can't be made. The dispatcher must outlive the result.
     static std::shared_ptr<CQDMWindowMsgProvider> Create(CQDMEventDispatcher& events);
     ~CQDMWindowMsgProvider() override;
 

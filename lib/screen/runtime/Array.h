@@ -6,7 +6,7 @@
 
 #include "screen/runtime/Capacity.h"
 
-// A list that grows as the library's texts do. Without memory for more it stays as it is.
+// A list that grows like the library's texts. Without enough memory it stays unchanged.
 template <typename Element>
 class CQDMArray {
 public:
@@ -32,12 +32,12 @@ public:
         _elements[_count++] = std::move(element);
         return true;
     }
-    // Nothing happens unless all of them are there.
+    // Does nothing unless the whole range exists.
     void RemoveRange(std::size_t first, std::size_t last) {
         if (first >= last || last > _count) return;
         std::move(begin() + last, end(), begin() + first);
         _count -= last - first;
-        // What they held is not kept until others take their places.
+        // Frees the contents of the removed elements at once.
         std::fill_n(end(), last - first, Element());
     }
 

@@ -2,8 +2,7 @@
 
 #include <cstddef>
 
-// How much room the library's texts and lists take, in elements: enough that little growth seldom costs a
-// copy.
+// Chooses the capacity of the library's texts and lists, in elements, so that growing seldom needs a copy.
 namespace qdm {
 
 constexpr std::size_t largeStep = 65536;
@@ -12,7 +11,7 @@ constexpr std::size_t roundUp(std::size_t size, std::size_t step) {
     return (size + step - 1) / step * step;
 }
 
-// For something new, with one element to spare.
+// For a new buffer, with one spare element.
 constexpr std::size_t newCapacity(std::size_t size) {
     return roundUp(size + 1, 16);
 }
@@ -24,7 +23,7 @@ constexpr std::size_t grownCapacity(std::size_t capacity, std::size_t size) {
     return capacity < largeStep ? capacity : largeStep;
 }
 
-// For a copy of what others still have.
+// For a copy of a shared buffer.
 constexpr std::size_t copyCapacity(std::size_t size) {
     return roundUp(size, size < largeStep ? 16 : largeStep);
 }

@@ -5,15 +5,15 @@
 
 #include "screen/runtime/Results.h"
 
-// Something that one thread tells others. It stays told until it is reset; an automatic one is told to the
-// first who waits for it.
+// A signal between threads. It stays set until it is reset. An automatic event resets itself when the first
+// waiting thread has got it.
 class CQDMEvent {
 public:
     explicit CQDMEvent(bool isManual, bool isSet = false) : _isManual(isManual), _isSet(isSet) {}
 
     void Set();
     void Reset();
-    // QDMSuccess, or QDMTimeout. INFINITE waits without end.
+    // Returns QDMSuccess or QDMTimeout. INFINITE waits without a limit.
     DWORD Wait(DWORD milliseconds);
 
 private:

@@ -4,11 +4,11 @@
 
 #include "screen/runtime/Results.h"
 
-// Also for what is no file but has that name; not for an empty one.
+// Also true for a folder. False for an empty path.
 bool QDMFileExists(const std::filesystem::path& path);
-// Lets its owner write to it.
+// Removes the read-only mark, so that the owner can write the file.
 bool QDMClearReadOnly(const std::filesystem::path& path);
-// Copies a whole file or nothing. QDMAlreadyExists when there is one that may not be replaced.
+// Copies the whole file or nothing. Returns QDMAlreadyExists when the target exists and may not be replaced.
 DWORD QDMCopyFile(const std::filesystem::path& source, const std::filesystem::path& target, bool replaces);
-// Who has it open keeps it.
+// Programs that have the file open can still use it.
 DWORD QDMDeleteFile(const std::filesystem::path& path);

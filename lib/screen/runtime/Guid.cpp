@@ -8,7 +8,7 @@
 CQDMGuid CQDMGuid::Create() {
     CQDMGuid guid;
     QDMGetRandomBytes(&guid, sizeof guid);
-    // Which tell that it is a random one.
+    // These bits mark a random GUID.
     guid.Data3 = static_cast<WORD>((guid.Data3 & 0x0FFF) | 0x4000);
     guid.Data4[0] = static_cast<BYTE>((guid.Data4[0] & 0x3F) | 0x80);
     return guid;

@@ -4,7 +4,7 @@
 
 #include "guiddef.h"
 
-// A number that nobody else has, for the names of what processes share.
+// A unique number, for names that processes share.
 struct CQDMGuid : GUID {
     CQDMGuid() : GUID{} {}
     static CQDMGuid Create();

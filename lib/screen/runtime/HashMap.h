@@ -6,8 +6,8 @@
 
 #include "screen/runtime/Array.h"
 
-// Values by their keys, which need == and a hash. The places in it come in blocks, each twice
-// as large as the last, and are used again.
+// A hash map. Keys need == and a hash. Memory for the nodes comes in blocks, each twice as large as the last
+// one, and is used again.
 template <typename Key, typename Value, typename Hash = std::hash<Key>>
 class CQDMHashMap {
 public:
@@ -51,7 +51,7 @@ public:
 
     std::size_t GetCount() const { return _count; }
 
-    // Bucket by bucket, and in each in the order in which they came.
+    // Visits bucket by bucket, and each bucket in the order of insertion.
     template <typename Visitor>
     void ForEach(const Visitor& visit) {
         for (Node* node : _buckets) {
@@ -60,7 +60,7 @@ public:
     }
 
 private:
-    // What points to its node, or will.
+    // The pointer to the key's node, or the place where it will be added.
     Node** placeOf(const Key& key) {
         Node** place = &_buckets[Hash()(key) % _buckets.size()];
         while (*place && !((*place)->key == key)) place = &(*place)->next;

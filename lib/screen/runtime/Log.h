@@ -2,11 +2,11 @@
 
 #include "screen/runtime/Logger.h"
 
-// Every line of the library passes here, to the library's logger. Tag and facility tell who speaks.
+// All log lines of the library go through this function. Tag and facility name the source.
 void QDMLog(QDMLogLevel level, const char* tag, const char* facility, const char* format, ...)
     __attribute__((format(printf, 4, 5)));
 
-// A class of the screen server that speaks under a name of its own.
+// The base of classes that log under a name of their own.
 template <typename Class>
 class TQDMLogFacilityW {
 protected:

@@ -14,7 +14,7 @@ constexpr std::pair<Level, QDMLogLevel> levels[] = {
     {Level::Fatal, QDMLogLevel::Critical},
 };
 
-// All others are errors.
+// Other levels count as errors.
 QDMLogLevel toThreshold(Level level) {
     for (const auto& [own, librarys] : levels) {
         if (own == level) return librarys;

@@ -5,7 +5,7 @@
 
 namespace rc {
 
-// Brings the screen library's lines into the program's log, as those of "ScreenServer".
+// Writes the screen library's log lines into the program's log, under the name "ScreenServer".
 class LogWriter final : public CQDMLogWriter {
 public:
     // CQDMLogWriter
@@ -16,9 +16,10 @@ private:
     common::Logger _logger{"ScreenServer"};
 };
 
-// Once for a process: each further writer brings every line once more. False when there are too many.
+// Call this once in a process: each further writer would repeat every line. Returns false when there are too
+// many writers.
 bool initLogWrapper(common::ILogger::Level level);
-// The program's level has changed.
+// Call this when the program's log level changes.
 void setLogWrapperLevel(common::ILogger::Level level);
 
 } // namespace rc

@@ -26,7 +26,7 @@ QDMLogTime now() {
             field(local.tm_min),         field(local.tm_sec),     field(milliseconds)};
 }
 
-// The level's name and the separators are narrow in both.
+// Level name and separators are narrow texts in both formats.
 constexpr auto& beginning(char) {
     return "%04u-%02u-%02u %02u:%02u:%02u.%03u - %s%s%S%s%s%s%s - ";
 }
@@ -152,14 +152,14 @@ bool CQDMLogger::isIdle() {
     return std::all_of(_writers.begin(), _writers.end(), [](const auto& writer) { return writer->IsIdle(); });
 }
 
-// A record is done with when nobody has accepted it, or all that they have accepted.
+// Removes the records that no writer needs any more.
 void CQDMLogger::reclaim() {
     const bool isIdle = this->isIdle();
     const auto done = std::stable_partition(_inFlight.begin(), _inFlight.end(), [&](const Record& record) {
         return !isIdle && record->writers != 0;
     });
     for (auto record = done; record != _inFlight.end() && _pool.size() < longestPool; ++record) {
-        // Their room stays for the next ones.
+        // Keep their memory for the next records.
         (*record)->wide.Truncate(0);
         (*record)->narrow.Truncate(0);
         (*record)->writers = 0;

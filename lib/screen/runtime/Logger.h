@@ -9,24 +9,24 @@
 #include "screen/text/String.h"
 #include "windef.h"
 
-// From the worst to the least.
+// From the most important level to the least important one.
 enum class QDMLogLevel { Emergency, Alert, Critical, Error, Warning, Notice, Info, Debug, Trace };
 
 struct QDMLogTime {
     unsigned year, month, day, hour, minute, second, millisecond;
 };
 
-// One line. Of the two forms only those are there that a writer wants.
+// One log line. Only the text forms that a writer wants are filled.
 struct CQDMLogRecord {
     CQDMString wide;
     CQDMStringA narrow;
     QDMLogTime time{};
     QDMLogLevel level = QDMLogLevel::Trace;
-    // Those that have accepted it, a bit for each.
+    // The writers that have accepted the record, one bit for each.
     std::uint32_t writers = 0;
 };
 
-// Where the lines go.
+// Receives the log lines.
 class CQDMLogWriter {
 public:
     enum TextForms : unsigned { WideText = 1, NarrowText = 2 };
@@ -34,14 +34,16 @@ public:
     virtual ~CQDMLogWriter() = default;
     virtual void OnAttached() {}
     virtual void OnDetaching() {}
-    // One line at a time, on the thread that logs it. What it accepts stays until it is idle.
+    // Called with one line at a time, on the thread that logs it. An accepted record stays valid until the
+    // writer is idle.
     virtual bool Write(const CQDMLogRecord& record) = 0;
     virtual void Flush() {}
     virtual bool IsIdle() { return true; }
     virtual unsigned GetTextForms() const = 0;
 };
 
-// Writes the library's lines, for any thread. Its functions accept a null logger, and then do nothing.
+// Passes the library's log lines to the writers. Can be used on any thread. The static functions accept a
+// null logger and then do nothing.
 class CQDMLogger {
 public:
     // Compact lines have no separators around an empty name, tag or facility.
@@ -50,12 +52,12 @@ public:
     CQDMLogger(const CQDMLogger&) = delete;
     CQDMLogger& operator=(const CQDMLogger&) = delete;
 
-    // False when there are ten already, or it is null.
+    // Returns false when there are ten writers already, or when the writer is null.
     bool AddWriter(std::unique_ptr<CQDMLogWriter> writer);
-    // What is less important is dropped before anything else is done with it.
+    // Less important lines are dropped at once.
     void SetThreshold(QDMLogLevel threshold) { _threshold = threshold; }
 
-    // The format language is the library's own, see QDMFormatV.
+    // For the format, see QDMFormatV.
     static void Log(CQDMLogger* logger, QDMLogLevel level, const wchar_t* tag, const wchar_t* facility,
                     const wchar_t* format, ...);
     static void LogInfo(CQDMLogger* logger, const wchar_t* tag, const wchar_t* facility,
@@ -67,7 +69,7 @@ public:
     static void LogV(CQDMLogger* logger, QDMLogLevel level, const char* tag, const char* facility,
                      const char* format, std::va_list arguments) __attribute__((format(printf, 5, 0)));
 
-    // Has the writers push out what they hold. False when the time is over before all of them have.
+    // Asks the writers to finish their work. Returns false when some have not finished in time.
     bool WaitIdle(DWORD milliseconds);
 
 private:
@@ -89,11 +91,11 @@ private:
     std::vector<std::unique_ptr<CQDMLogWriter>> _writers;
     unsigned _textForms = 0;
     std::vector<Record> _pool;
-    // Accepted by a writer that has more to do with them.
+    // Records that a writer has accepted and still uses.
     std::vector<Record> _inFlight;
 };
 
-// The library's own one, null while nobody wants its lines. Whoever has asked for it may write to it, even if
-// it is replaced meanwhile.
+// The library's logger, or null while no log is wanted. The returned pointer stays usable when the logger is
+// replaced.
 std::shared_ptr<CQDMLogger> QDMGetLogger();
 void QDMSetLogger(std::shared_ptr<CQDMLogger> logger);

@@ -32,7 +32,7 @@ enum Family : unsigned {
     Server2016,
 };
 
-// The system's number of an edition, and the library's.
+// The number of an edition in Windows, and in the library.
 struct Edition {
     DWORD product;
     unsigned number;
@@ -84,7 +84,7 @@ unsigned editionOf(Family family, DWORD product) {
     }
 }
 
-// The first suite that the system has; the last number when it has none.
+// Returns the number for the first suite that the system has, or `otherwise`.
 unsigned chooseBySuite(WORD suites, std::initializer_list<std::pair<WORD, unsigned>> numbers,
                        unsigned otherwise) {
     for (const auto& [suite, number] : numbers) {
@@ -112,7 +112,7 @@ std::pair<Family, unsigned> classifyOld(const common::OsFacts& facts, BYTE type,
                     ? 1
                     : chooseBySuite(suites, {{VER_SUITE_DATACENTER, 4}, {VER_SUITE_ENTERPRISE, 3}}, 2)};
     }
-    // The 64-bit XP was made from the server.
+    // The 64-bit XP has the version number of the server.
     if (minor == 1 || QDMEqualsIgnoringCase(facts.registeredType, L"WinNT")) {
         return {WindowsXp, chooseBySuite(suites, {{VER_SUITE_PERSONAL, 2}}, 3)};
     }
@@ -136,7 +136,7 @@ Family familyOf(DWORD major, DWORD minor, bool isWorkstation) {
     return isWorkstation ? workstations[place] : servers[place];
 }
 
-// What the environment for installing a system is called by, from the system that it belongs to.
+// Names the pre-installation environment after the Windows version to which it belongs.
 unsigned preinstallationOf(const OSVERSIONINFOEXW& version) {
     const std::wstring servicePack = version.szCSDVersion;
     const auto has = [&](const wchar_t* number) {
@@ -154,7 +154,7 @@ unsigned preinstallationOf(const OSVERSIONINFOEXW& version) {
 constexpr const char* preinstallations[] = {"",      " v1.0", " v1.1", " v1.2",
                                             " v1.5", " v1.6", " v2.0", " v2.1"};
 
-// By their numbers.
+// The names of editions by their numbers.
 using Names = std::array<const char*, 19>;
 constexpr Names noEditions{};
 constexpr Names editionsOf8{"",     "",       " N",          " China",       " Single language",
@@ -193,7 +193,7 @@ constexpr struct {
     {" Server 2016", noEditions},
 };
 
-// A word that some editions of Server 2008 have in one place of their names.
+// A word that some editions of Server 2008 have in the middle of their names.
 struct Word {
     const char* text;
     std::initializer_list<unsigned> editions;
@@ -276,7 +276,7 @@ std::string QDMGetOSName(const QDMOSVersion& version) {
     if (family >= std::size(families)) return "Windows";
     const auto& [name, editions] = families[family];
     if (family == Server2008 || family == Server2008R2) return "Windows" + nameOf2008(edition, name);
-    // One of them has its edition in front.
+    // The names of these servers begin with the edition.
     std::string prefix;
     if (family == Server2003 || family == Server2003R2) {
         prefix =

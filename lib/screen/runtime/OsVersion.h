@@ -4,7 +4,7 @@
 
 #include "system/OsName.h"
 
-// Which system this is, in the library's own numbers.
+// The version of Windows, in the library's own numbers.
 struct QDMOSVersion {
     static constexpr unsigned preinstallation = 7;
 
@@ -14,6 +14,6 @@ struct QDMOSVersion {
 };
 
 QDMOSVersion QDMGetOSVersion(const common::OsFacts& facts, bool isPreinstallation);
-// Of this computer; nothing when it does not tell.
+// The version of this computer's system. Empty when it can't be read.
 QDMOSVersion QDMGetOSVersion();
 std::string QDMGetOSName(const QDMOSVersion& version);

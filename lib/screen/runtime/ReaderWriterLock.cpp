@@ -39,7 +39,7 @@ bool CQDMRWLock::AcquireExclusive(DWORD thread, DWORD timeout) {
         bool isFree = QDMWaitFor(_changed, lock, timeout, [&] { return !isHeld(thread); });
         --_waitingWriters;
         if (isReader) {
-            // It reads again, for which the writer that overtook it has to end.
+            // A writer has overtaken this thread. Wait for its end, then go on reading.
             if (!isFree) _changed.wait(lock, [&] { return !isWritten(thread); });
             own->second.isUpgrading = false;
             isFree = isFree || !isHeld(thread);

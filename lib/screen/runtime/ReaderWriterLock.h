@@ -6,11 +6,11 @@
 
 #include "windef.h"
 
-// Many may read, or one may write. A thread that holds it may take it again, also the other way: who reads
-// can become the writer. Writers go first: while one waits, nobody new begins to read.
+// Allows many readers or one writer. A thread can lock it again, and a reader can become the writer. While a
+// writer waits, no new reader gets in.
 class CQDMRWLock {
 public:
-    // Milliseconds; 0 tries once, INFINITE waits.
+    // The time is in milliseconds. 0 tries once, INFINITE waits without a limit.
     bool AcquireShared(DWORD thread, DWORD timeout);
     bool AcquireExclusive(DWORD thread, DWORD timeout);
     void ReleaseShared(DWORD thread);
@@ -20,7 +20,7 @@ private:
     struct Holds {
         int shared = 0;
         int exclusive = 0;
-        // Reads no more, and waits for the others to end.
+        // Has stopped reading, and waits to become the writer.
         bool isUpgrading = false;
     };
     using Lock = std::unique_lock<std::mutex>;
@@ -35,7 +35,7 @@ private:
     int _waitingWriters = 0;
 };
 
-// The same for what is held only briefly: it does not know who holds it, so nobody may take it twice.
+// A simpler lock for short times. It does not know its owners, so a thread must not lock it twice.
 class CQDMLightRWLock {
 public:
     bool TryAcquireShared(DWORD timeout);
@@ -53,12 +53,12 @@ private:
     std::mutex _mutex;
     std::condition_variable _changed;
     int _readers = 0;
-    // The one that writes included.
+    // All waiting writers, and the active one.
     int _writers = 0;
     bool _isWritten = false;
 };
 
-// Holds it for the calling thread until it goes, or is told to let go.
+// Holds the lock for the calling thread until it is destroyed or released.
 class CQDMRWLockGuard {
 public:
     enum Mode { Shared, Exclusive };

@@ -17,7 +17,7 @@ struct CQDMRect : RECT {
 
     CQDMRect MovedBy(LONG x, LONG y) const { return {left + x, top + y, right + x, bottom + y}; }
 
-    // What both have. All zeros, and false, when that is nothing.
+    // Shrinks to the common part. Without one, it becomes all zeros and returns false.
     bool Intersect(const CQDMRect& other) {
         const CQDMRect common(std::max(left, other.left), std::max(top, other.top),
                               std::min(right, other.right), std::min(bottom, other.bottom));
@@ -25,20 +25,20 @@ struct CQDMRect : RECT {
         return !IsEmpty();
     }
 
-    // Puts edges that are the wrong way round into order.
+    // Swaps edges that are in the wrong order.
     void Normalize() {
         if (left > right) std::swap(left, right);
         if (top > bottom) std::swap(top, bottom);
     }
 
-    // Grows until the other one is inside. One without any size can be left out.
+    // Grows to include the other rectangle. An empty one can be ignored.
     void Extend(const CQDMRect& other, bool ignoresEmpty) {
         if (ignoresEmpty && other.left == other.right && other.top == other.bottom) return;
         *this = {std::min(left, other.left), std::min(top, other.top), std::max(right, other.right),
                  std::max(bottom, other.bottom)};
     }
 
-    // The smallest one with both inside.
+    // The smallest rectangle that includes both.
     static CQDMRect Union(const CQDMRect& a, const CQDMRect& b, bool ignoresEmpty) {
         const bool isAEmpty = a.left == a.right && a.top == a.bottom;
         CQDMRect all = ignoresEmpty && isAEmpty ? b : a;

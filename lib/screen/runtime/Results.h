@@ -4,7 +4,7 @@
 
 #include "windef.h"
 
-// How the library's calls end. What is not in the library's own range is an error code of the system.
+// The results of the library's calls. Values outside of the library's own range are error codes of Windows.
 enum QDMResult : DWORD {
     QDMSuccess = 0,
     QDMUnknownError = 0x83FF0000,
@@ -13,7 +13,7 @@ enum QDMResult : DWORD {
     QDMFailure = 0x83FF0003,
     QDMNotImplemented = 0x83FF0004,
     QDMAccessDenied = 0x83FF0005,
-    // The customer is using mouse or keyboard.
+    // The customer uses mouse or keyboard.
     QDMLocallyOverridden = QDMAccessDenied,
     QDMNoMemory = 0x83FF0006,
     QDMTimeout = 0x83FF0007,
@@ -21,18 +21,17 @@ enum QDMResult : DWORD {
     QDMInUse = 0x83FF000B,
     QDMDiskFull = 0x83FF000C,
     QDMAlreadyExists = 0x83FF000D,
-    // Whoever says so has to be made anew.
+    // The object must be made again.
     QDMRebuild = 0x83FF000E,
     QDMBufferTooSmall = 0x83FF000F,
     QDMNotRunning = 0x83FF0012,
     QDMNoGrabber = 0x83FF0501,
 };
 
-// The library's word for an error of the system's, or the same code when it has none.
+// Translates an error code of Windows into one of the library. Unknown codes stay.
 DWORD QDMMapWindowsError(DWORD error);
 
-// "Operation timed out. (0x83FF0007)", "Access is denied. (5)". Only the number when there are no words for
-// it.
+// "Operation timed out. (0x83FF0007)", "Access is denied. (5)". Only the number when there is no text for it.
 std::string QDMGetErrorText(DWORD result);
-// Of the calling thread.
+// The last error of the calling thread.
 std::string QDMGetLastErrorText();

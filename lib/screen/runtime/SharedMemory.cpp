@@ -8,7 +8,7 @@ bool CQDMIPCSharedMemory::Create(const std::string& name, std::size_t size) {
     Close();
     _mapping = CreateFileMappingW(INVALID_HANDLE_VALUE, nullptr, PAGE_READWRITE, 0, static_cast<DWORD>(size),
                                   text::toWide("Local\\" + name).c_str());
-    // Who was there first knows what it is for, and may look at it.
+    // Memory with this name that already exists may belong to another program.
     const bool isOurs = _mapping && GetLastError() != ERROR_ALREADY_EXISTS;
     if (isOurs) _view = MapViewOfFile(_mapping, FILE_MAP_ALL_ACCESS, 0, 0, size);
     if (_view) return true;

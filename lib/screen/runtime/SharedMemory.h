@@ -4,7 +4,7 @@
 
 #include "screen/runtime/Log.h"
 
-// Memory that two processes of one account share by a name. It goes with the process that has made it.
+// Named memory that two processes of one account share. It disappears with the process that has made it.
 class CQDMIPCSharedMemory : private TQDMLogFacilityW<CQDMIPCSharedMemory> {
 public:
     CQDMIPCSharedMemory() : TQDMLogFacilityW("CQDMIPCSharedMemory") {}
@@ -12,11 +12,11 @@ public:
     CQDMIPCSharedMemory(const CQDMIPCSharedMemory&) = delete;
     CQDMIPCSharedMemory& operator=(const CQDMIPCSharedMemory&) = delete;
 
-    // Makes it, filled with zeros. False also when somebody has that name already.
+    // Makes the memory, filled with zeros. Returns false when the name is already in use.
     bool Create(const std::string& name, std::size_t size);
     void Close();
 
-    // Null while it is closed.
+    // Null while the memory is closed.
     void* GetView() const { return _view; }
 
 private:

@@ -5,22 +5,22 @@
 
 #include "screen/runtime/Results.h"
 
-// A named thread of the library. It runs the given function, or what a subclass puts in its place.
+// A named thread of the library. It runs the given function, or the one of a subclass.
 class CQDMThread {
 public:
     using Function = void (*)(void* userData);
 
-    // The name is a literal.
+    // The name must be a literal.
     explicit CQDMThread(const char* name, Function function = nullptr, void* userData = nullptr)
         : _name(name), _function(function), _userData(userData) {}
-    // Waits for its end, which somebody has to bring about.
+    // Waits for the end of the thread. It must already have been asked to end.
     virtual ~CQDMThread();
     CQDMThread(const CQDMThread&) = delete;
     CQDMThread& operator=(const CQDMThread&) = delete;
 
-    // Once, or again when it has ended.
+    // Can be called again after the thread has ended.
     bool Start();
-    // QDMSuccess when it has ended, else QDMTimeout.
+    // Returns QDMSuccess when the thread has ended, else QDMTimeout.
     DWORD Wait(DWORD milliseconds) const;
 
 protected:

@@ -4,22 +4,23 @@
 
 #include "screen/runtime/Thread.h"
 
-// A worker with an orderly beginning and end. Runs once at a time.
+// A worker thread with an initialisation and a stop request. Only one runs at a time.
 class CQDMThreadHelper {
 public:
-    // A subclass has to have stopped it by then.
+    // Subclasses must stop the thread in their destructor.
     virtual ~CQDMThreadHelper() = default;
 
-    // Waits until the thread is ready. False when it can't be, or runs already.
+    // Waits until the thread is ready. Returns false when the initialisation fails, or when a thread already
+    // runs.
     bool StartThread(const char* name);
-    // False when there was none.
+    // Returns false when no thread runs.
     bool StopThread();
 
 protected:
-    // On the thread. False ends it at once.
+    // Called on the thread. If it returns false, the thread ends at once.
     virtual bool OnThreadInit() { return true; }
     virtual void Run() = 0;
-    // Makes Run return, soon. On the thread of whoever stops it.
+    // Must make Run return soon. Called on the thread that calls StopThread.
     virtual void RequestStop() = 0;
 
 private:

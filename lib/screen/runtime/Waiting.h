@@ -6,7 +6,7 @@
 
 #include "windef.h"
 
-// Until the condition holds, or the time is over; INFINITE never is.
+// Waits until the condition is true or the time is over. INFINITE means no limit.
 template <typename Condition>
 bool QDMWaitFor(std::condition_variable& changed, std::unique_lock<std::mutex>& lock, DWORD milliseconds,
                 const Condition& condition) {

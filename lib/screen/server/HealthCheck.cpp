@@ -12,7 +12,7 @@
 
 namespace {
 
-// Of every screen whose user has not chosen another.
+// The scale of a screen when the user has not chosen another one.
 constexpr DWORD usualDpi = 96;
 
 constexpr const char* companions[] = {
@@ -27,7 +27,7 @@ struct GraphicsAdapter {
 };
 using GraphicsAdapters = std::vector<GraphicsAdapter>;
 
-// On a thread of its own, as the caller's may have told the system already how it wants to talk to others.
+// Runs on a thread of its own: the caller's thread may have initialised COM in another mode.
 GraphicsAdapters collectGpuInfo() {
     GraphicsAdapters adapters;
     CQDMThread thread(
@@ -59,7 +59,7 @@ std::string toText(const CQDMRect& rect) {
 bool CQDMHealthCheck::Run() const {
     reportGraphics();
     Log(QDMLogLevel::Info, "Operating system: %s.", QDMGetOSName(QDMGetOSVersion()).c_str());
-    // Both, so that the log names everything that is missing.
+    // Run both checks, so that the log names everything that is missing.
     const bool hasMonitors = checkMonitors();
     return checkCompanions() && hasMonitors;
 }
@@ -98,7 +98,7 @@ bool CQDMHealthCheck::checkCompanions() const {
         isComplete = false;
     }
     if (!isComplete) return false;
-    // Its driver would have to be told which programs may do without a second graphics card.
+    // This check would need the driver's programming interface, which this system does not have.
     Log(QDMLogLevel::Debug, "Checking nvidia profile");
     Log(QDMLogLevel::Debug, "Nvidia api not found");
     return true;

@@ -2,7 +2,7 @@
 
 #include "screen/runtime/Log.h"
 
-// Looks whether the computer has what the screen server needs, and tells the log what computer it is.
+// Checks whether the computer has what the screen server needs, and describes the computer in the log.
 class CQDMHealthCheck : private TQDMLogFacilityW<CQDMHealthCheck> {
 public:
     bool Run() const;

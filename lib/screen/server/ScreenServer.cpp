@@ -16,7 +16,7 @@ void DestroyScreenServer(IQDMScreenServer* server) {
 }
 
 CQDMScreenServer::CQDMScreenServer(QDMMirrorDriverFinder findDriver) : _providers(std::move(findDriver)) {
-    // A killed process may have left something switched off.
+    // Restores effects that a killed process has left switched off.
     const CQDMVisualEffectController leftovers;
 }
 

@@ -46,7 +46,7 @@ private:
     CQDMMouseManager _mouse{_providers};
     std::mutex _mutex;
     std::set<IQDMScreen*> _screens;
-    // Once somebody has asked for it.
+    // Made at its first use.
     std::unique_ptr<CQDMVisualEffectController> _effects;
     QDMSupportProcessArguments _supportArguments;
     std::atomic<std::uint64_t> _valuePair = 100;

@@ -10,7 +10,7 @@
 
 namespace {
 
-// What stands between the percent sign and the letter.
+// The part between the percent sign and the letter.
 struct Conversion {
     std::string_view flags() const { return {flag, flagCount}; }
     bool has(char one) const { return flags().find(one) != std::string_view::npos; }
@@ -18,16 +18,16 @@ struct Conversion {
     char flag[5];
     std::size_t flagCount = 0;
     int width = 0;
-    // Below zero when there is none.
+    // Negative when none is given.
     int precision = -1;
-    // Of an integer, in bytes.
+    // The size of an integer in bytes.
     std::size_t size = sizeof(int);
-    // Says "h"; "l" or "w".
+    // The prefix "h", and "l" or "w".
     bool isShort = false;
     bool isLong = false;
 };
 
-// The longest number that there is room for, with its digits behind the point.
+// The largest width and precision that the buffer has room for.
 constexpr int longestWidth = 640;
 constexpr int highestPrecision = 310;
 
@@ -168,12 +168,12 @@ private:
         const int length = std::snprintf(text, sizeof text, format,
                                          std::clamp(conversion.width, -longestWidth, longestWidth),
                                          std::min(conversion.precision, highestPrecision), value);
-        // The user's language has no say in a log.
+        // A log always has a decimal point, also when the user's language has a comma.
         if (!std::is_integral_v<Value>) std::replace(text, text + length, ',', '.');
         for (int i = 0; i < length; ++i) _target.Put(static_cast<Char>(text[i]));
     }
 
-    // Up to the precision there need be no zero at its end.
+    // With a precision, the text need not end in a zero.
     template <typename Any>
     static std::basic_string_view<Any> viewOf(const Conversion& conversion, const Any* text) {
         if (!text) return {};
@@ -206,8 +206,8 @@ private:
 
 template <typename Char>
 std::size_t format(Char* room, std::size_t capacity, const Char* format, std::va_list arguments) {
-    // The caller's stay as they are, for a second try with more room. And as a parameter they are an array or
-    // not, as the compiler likes.
+    // Work on a copy: the caller may use its arguments again with a larger buffer. On some platforms va_list
+    // is an array, so it can't be passed by reference.
     std::va_list copy;
     va_copy(copy, arguments);
     const auto length = Formatter<Char>(room, capacity, format).run(copy);

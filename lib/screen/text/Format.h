@@ -3,11 +3,11 @@
 #include <cstdarg>
 #include <cstddef>
 
-// The library's own printf. It never fails, a null text prints nothing, and a comma in the user's numbers
-// does not change what it writes. Beyond the usual conversions there are:
-//   %S   a text of the other width; so is %ls in the narrow form, and %hs in the wide one
-//   %p   eight upper-case digits at least
-// Both return what QDMTextBuffer::Finish says.
+// The library's printf. It never fails. A null text prints nothing, and numbers always have a decimal point.
+// Extra conversions:
+//   %S   a text of the other width, like %ls in the narrow form and %hs in the wide one
+//   %p   at least eight upper-case digits
+// The result is that of QDMTextBuffer::Finish.
 std::size_t QDMFormatV(char* room, std::size_t capacity, const char* format, std::va_list arguments);
 std::size_t QDMFormatV(wchar_t* room, std::size_t capacity, const wchar_t* format, std::va_list arguments);
 std::size_t QDMFormatA(char* room, std::size_t capacity, const char* format, ...)

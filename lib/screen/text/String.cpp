@@ -13,7 +13,7 @@
 template <typename Char>
 bool CQDMBasicString<Char>::isOwn() const {
     if (!_buffer || _buffer.use_count() != 1) return false;
-    // Whoever had a part in it has read to the end.
+    // Pairs with the release by the other owners: all of them have finished reading.
     std::atomic_thread_fence(std::memory_order_acquire);
     return true;
 }
@@ -66,7 +66,7 @@ void CQDMBasicString<Char>::BufAssign(View text) {
         setLength(text.size());
         return;
     }
-    // The text may lie in it.
+    // The new text may be a part of the old buffer, so keep that until the end.
     const auto former = std::move(_buffer);
     _buffer = nullptr;
     BufAppend(text);
@@ -136,7 +136,7 @@ void CQDMBasicString<Char>::ReleaseBuffer(std::size_t length) {
 
 template <typename Char>
 void CQDMBasicString<Char>::Format(const Char* format, ...) {
-    // An argument may be this text.
+    // An argument may be this text itself.
     CQDMBasicString result;
     std::va_list arguments;
     va_start(arguments, format);

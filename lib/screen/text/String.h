@@ -4,8 +4,8 @@
 #include <memory>
 #include <string_view>
 
-// Text whose copies share one buffer until one of them is changed. A text that the memory has no room for is
-// empty.
+// A text whose copies share one buffer until one of them is changed. It becomes empty when there is not
+// enough memory.
 template <typename Char>
 class CQDMBasicString {
 public:
@@ -20,30 +20,30 @@ public:
     View GetView() const { return _buffer ? View(_buffer->text.get(), _buffer->length) : View(); }
     const Char* GetText() const;
 
-    // Copies the other's text where this one has room for it, and shares it otherwise.
+    // Copies the other text if this buffer has room for it. Otherwise shares the buffer.
     void BufShare(const CQDMBasicString& other);
     // The text may be a part of this one.
     void BufAssign(View text);
     void BufAppend(View text);
     void AppendChar(Char character) { BufAppend(View(&character, 1)); }
-    // At the beginning when there is no such place.
+    // Inserts at the beginning when the position does not exist.
     void Insert(std::size_t position, View text);
     void Delete(std::size_t start, std::size_t count = View::npos);
     void Truncate(std::size_t length);
     CQDMBasicString Left(std::size_t count) const { return Mid(0, count); }
     CQDMBasicString Mid(std::size_t start, std::size_t count = View::npos) const;
 
-    // Room for so many characters, to write into; null when there is none. Then the length has to be told.
+    // Returns a buffer for so many characters, or null without memory. Set the length after writing.
     Char* GetBuffer(std::size_t size);
     void ReleaseBuffer(std::size_t length = View::npos);
 
-    // In the library's own format language, see QDMFormat.
+    // For the format, see QDMFormat.
     void Format(const Char* format, ...);
     void AppendFormat(const Char* format, ...);
     void AppendFormatV(const Char* format, std::va_list arguments);
 
-    // Has a function write behind the first characters: at first into the room that there is, and again if
-    // that was too small. It gets room and capacity, and returns what QDMTextBuffer::Finish says.
+    // Lets a function write after the first characters. When the buffer is too small, it is called again with
+    // a larger one. The function gets buffer and capacity, and returns the result of QDMTextBuffer::Finish.
     template <typename Writer>
     void Write(std::size_t start, const Writer& write) {
         const bool isOwn = this->isOwn();
@@ -58,7 +58,7 @@ public:
     }
 
 private:
-    // With the closing zero.
+    // Includes the final zero.
     struct Buffer {
         std::size_t capacity;
         std::size_t length;
@@ -66,7 +66,7 @@ private:
     };
 
     bool isOwn() const;
-    // A buffer of its own, for that many characters and the closing zero. What is there stays.
+    // Makes a buffer of its own for so many characters and the final zero. Keeps the text.
     Char* makeRoom(std::size_t size);
     void setLength(std::size_t length);
 

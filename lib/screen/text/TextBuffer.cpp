@@ -13,7 +13,7 @@ constexpr bool isLowSurrogate(std::uint32_t point) {
     return point >= 0xDC00 && point < 0xE000;
 }
 
-// One character, and what of the text comes behind it.
+// One character, and the rest of the text.
 struct Reading {
     std::uint32_t point;
     std::size_t size;
@@ -44,7 +44,7 @@ Reading readUtf8(std::string_view text) {
         if ((next & 0xC0) != 0x80) return {'?', 1};
         point = point << 6 | (next & 0x3F);
     }
-    // The shortest way to write it is the only one.
+    // Only the shortest encoding of a character is valid.
     constexpr std::uint32_t least[] = {0, 0, 0x80, 0x800, 0x10000};
     const bool isReadable = size <= 4 && point >= least[size] && point < 0x110000 &&
                             !isHighSurrogate(point) && !isLowSurrogate(point);

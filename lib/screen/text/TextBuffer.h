@@ -3,8 +3,8 @@
 #include <cstddef>
 #include <string_view>
 
-// Writes text into room that may be too small for it: as much as fits, with a zero at its end, and counts all
-// of it. Whoever has no room at all learns how much is needed.
+// Writes text into a buffer of fixed size. It writes as much as fits, adds a final zero, and counts the whole
+// text. Without a buffer it only counts.
 template <typename Char>
 class QDMTextBuffer {
 public:
@@ -22,7 +22,7 @@ public:
     }
 
     std::size_t GetLength() const { return _length; }
-    // The length when all of it is there, else the capacity that it takes.
+    // The length when the whole text fits, else the capacity that it needs.
     std::size_t Finish() {
         const bool isComplete = _length < _capacity;
         if (_capacity > 0) _room[isComplete ? _length : _capacity - 1] = Char();
@@ -35,14 +35,14 @@ private:
     std::size_t _length = 0;
 };
 
-// The library's texts are UTF-8, or wide with a character for each code point; a pair of surrogates counts as
-// one. What can't be read becomes a question mark.
+// The library's texts are UTF-8, or wide texts with one character for each code point. A surrogate pair
+// counts as one. Unreadable parts become a question mark.
 std::size_t QDMToUtf8(char* room, std::size_t capacity, std::wstring_view text);
 std::size_t QDMFromUtf8(wchar_t* room, std::size_t capacity, std::string_view text);
 
-// Every one of the pattern's places gets the replacement.
+// Replaces every occurrence of the pattern.
 std::size_t QDMReplaceAll(char* room, std::size_t capacity, std::string_view text, std::string_view pattern,
                           std::string_view replacement);
 
-// For names of the system's, which has no regard for case.
+// For names in Windows, which ignores upper and lower case.
 bool QDMEqualsIgnoringCase(std::wstring_view a, std::wstring_view b);
