@@ -4,7 +4,13 @@
 
 namespace common {
 
-// What the running program has been installed as, found out once.
+// What the running program has been installed as, found out once. The folder tells it:
+//
+//   Folder                                        What runs there
+//   the download                                  the first start, which goes on in a copy
+//   Veyradesk Remote Support Applet/QDM….tmp      that copy, in its user's local data
+//   Veyradesk Remote Support Sessions/…           a session that has a Windows service
+//   Veyradesk Remote Support Unattended/COMPANY   the agent of a company
 struct Installation {
     static const Installation& own();
 

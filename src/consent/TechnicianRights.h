@@ -44,6 +44,13 @@ enum class Obstacle {
 
 // The gate: decides what the technician may do at this moment, for the whole process. Lives on the main
 // thread.
+//
+//   The customer                            The technician
+//   says "Let's start", "Resume Sharing"    may help
+//   says "Not now", "Pause Sharing"         sees nothing and does nothing
+//   has not answered yet                    the same
+//   is silent until the question's end      may help, unless the customer has said no before in this session
+//   ends the session                        sees nothing and does nothing, for good
 class TechnicianRights {
 public:
     // The store must outlive the object. Where nobody has to sit at the computer, the files need no answer.
