@@ -223,6 +223,22 @@ void bringBack(const std::wstring& serviceName, const fs::path& folder) {
     if (!isMeant) start(serviceName, folder);
 }
 
+// The new programs stay once their agent has given an answer.
+void tryOut(const std::wstring& serviceName, const fs::path& folder, const std::function<void()>& begin) {
+    try {
+        begin();
+        waitForAnswer(serviceName, folder);
+    } catch (const std::exception&) {
+        bringBack(serviceName, folder);
+        throw;
+    }
+}
+
+void restart(const std::wstring& serviceName, const fs::path& folder) {
+    stop(serviceName, folder);
+    start(serviceName, folder);
+}
+
 void addAgent(const std::string& company, const fs::path& folder, const std::string& settings,
               const common::IParams& starter) {
     clear(company, folder);
@@ -233,6 +249,8 @@ void addAgent(const std::string& company, const fs::path& folder, const std::str
         if (!common::replaceFile(text::toWide((folder / common::agentFile).string()), settings) ||
             !common::replaceFile(text::toWide(common::util::trialMark(folder).string()), {}))
             throw std::runtime_error("The settings can't be written");
+        common::util::outrankRegistry(
+            *common::openMainFile(folder / common::agentFile, common::IParams::AccessLevel::ReadOnly));
         registerAgent(folder, starter);
         waitForAnswer(serviceIn(folder), folder);
     } catch (const std::exception&) {
@@ -267,18 +285,8 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
     }
     // Or it has just been removed.
     if (serviceIn(folder).empty()) return addAgent(company, folder, settings, starter);
-    try {
-        if (isStopped(service)) {
-            registerAgent(folder, starter);
-        } else {
-            stop(service, folder);
-            start(service, folder);
-        }
-        waitForAnswer(service, folder);
-    } catch (const std::exception&) {
-        bringBack(service, folder);
-        throw;
-    }
+    tryOut(service, folder,
+           [&] { isStopped(service) ? registerAgent(folder, starter) : restart(service, folder); });
 }
 
 void update(const std::wstring& serviceName, const fs::path& folder) {
@@ -292,14 +300,7 @@ void update(const std::wstring& serviceName, const fs::path& folder) {
         throw std::runtime_error("No service of this name runs there: " + name);
     if (isStopped(serviceName)) throw std::runtime_error("An administrator has stopped it: " + name);
     replacePrograms(folder, {});
-    try {
-        stop(serviceName, folder);
-        start(serviceName, folder);
-        waitForAnswer(serviceName, folder);
-    } catch (const std::exception&) {
-        bringBack(serviceName, folder);
-        throw;
-    }
+    tryOut(serviceName, folder, [&] { restart(serviceName, folder); });
 }
 
 } // namespace package

@@ -5,8 +5,10 @@
 
 #include "common/AtomicFile.h"
 #include "common/OwnFile.h"
+#include "common/logging/Logger.h"
 #include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
+#include "common/params/RegistryParams.h"
 #include "shlobj.h"
 #include "text/Random.h"
 #include "text/Text.h"
@@ -62,11 +64,18 @@ fs::path settingsFile(const fs::path& folder) {
     return updateFolder(folder) / agentFile;
 }
 
+void outrankRegistry(const IParams& settings) {
+    RegistryParams registry(agentKey(settings.getValue(param::CompanyId)),
+                            std::make_unique<Logger>("RegistryParams"), IParams::AccessLevel::ReadWrite);
+    for (const auto& key : settings.keys()) registry.removeValue(key);
+}
+
 bool takeSettings(const fs::path& folder) {
     std::error_code ignored;
     if (!fs::exists(trialMark(folder), ignored)) return true;
     const auto received = openMainFile(settingsFile(folder), IParams::AccessLevel::ReadOnly);
     if (received->keys().empty()) return true;
+    outrankRegistry(*received);
     // They leave out what is not so.
     std::map<std::string, std::string> values{
         {param::InstalledAnew.name, "1"}, {param::NoUpdate.name, "0"}, {param::Offline.name, "0"}};

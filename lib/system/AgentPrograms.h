@@ -3,6 +3,8 @@
 #include <filesystem>
 #include <string>
 
+#include "common/params/IParams.h"
+
 namespace common::util {
 
 // Has the agents of this computer, each in a folder named after its company. Throws where there is no place
@@ -26,6 +28,8 @@ std::string agentKey(const std::string& company);
 std::filesystem::path updateFolder(const std::filesystem::path& folder);
 std::filesystem::path trialMark(const std::filesystem::path& folder);
 std::filesystem::path settingsFile(const std::filesystem::path& folder);
+// What the servers send with an installation counts, whatever the registry has said before.
+void outrankRegistry(const IParams& settings);
 // Adds that to the agent's own files, at the first start of the new programs. False when they can't be
 // written.
 bool takeSettings(const std::filesystem::path& folder);

@@ -27,8 +27,8 @@ namespace {
 
 constexpr std::int64_t lookMs = 1000, watchMs = 10'000;
 constexpr int watchesPerQuestion = 2;
-// A busy computer needs its time, and most of all while it starts.
-constexpr auto longestSilence = 50s, longestStart = 300s;
+// A busy computer needs its time.
+constexpr auto longestStart = 300s;
 constexpr auto longestRemoval = 60s;
 // An update has begun its work by the first, and failed by the second.
 constexpr auto shortestUpdate = 20s, longestUpdate = 300s;
@@ -257,7 +257,7 @@ bool ProcessCheckerApplication::watch(DWORD mainProcess, int polls) {
         return false;
     }
     // The first answer also tells that an update works.
-    if (polls % watchesPerQuestion == 0) expectAnswer(longestSilence);
+    if (polls % watchesPerQuestion == 0) expectAnswer();
     if (_updateSince && Clock::now() - *_updateSince > shortestUpdate) {
         // The package has its turn until it ends, and without this process if it has done its work.
         common::FileLock turn(

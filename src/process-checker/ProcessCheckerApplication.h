@@ -96,7 +96,7 @@ private:
     // Every ten seconds of a main process's life. False once another one has taken its place.
     bool watch(DWORD mainProcess, int polls);
     // A main process that has not answered by then hangs.
-    void expectAnswer(std::chrono::seconds limit);
+    void expectAnswer(std::chrono::seconds limit = std::chrono::seconds(50));
     // False when the main process is not linked, as at its start. It can hear of it later, or never.
     bool tellMain(const interprocess::ipcmessages::IpcMessage& message, bool orLater);
     void askUiToQuit();

@@ -22,7 +22,7 @@ using namespace interprocess::ipcmessages;
 namespace solvane::processchecker {
 namespace {
 
-constexpr std::int64_t longestRemovalMs = 15'000;
+constexpr std::int64_t firstQuestionMs = 2000, longestRemovalMs = 15'000;
 // The next main process begins with the customer's no.
 constexpr std::chrono::seconds longestObedience(2);
 
@@ -108,6 +108,8 @@ State ProcessCheckerApplication::OnIpcConnected(std::string peer) {
     if (_bundle.isMainComponent(peer)) {
         _uiKeepAlive = true;
         _answerDue = Clock::time_point::max();
+        // An installation waits for this answer. An agent that crashes at its work does so before.
+        push([this] { expectAnswer(); }, firstQuestionMs);
     }
     return _machine.state();
 }

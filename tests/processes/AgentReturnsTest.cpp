@@ -17,7 +17,9 @@
 #include <catch2/catch.hpp>
 
 #include "common/ScopedHandle.h"
+#include "common/logging/Logger.h"
 #include "common/params/JsonFileParams.h"
+#include "common/params/RegistryParams.h"
 #include "platform/desktop/MachineMessages.h"
 #include "platform/machine/Services.h"
 #include "platform/state/Accounts.h"
@@ -272,8 +274,8 @@ TEST_CASE("Who stops an agent that has just been brought has the former one as i
     reach.service.tell(R"(give "UpdatePeriodInM":5)");
     auto installation = std::async(std::launch::async,
                                    [&] { return reach.installs("1001", built("tools/next-updater.exe")); });
-    reach.machine.waitForProcess(agent, former);
-    REQUIRE(reach.lists({"1 ", "Windows 10"}));
+    // It has not yet shown that it works.
+    kill(static_cast<pid_t>(reach.machine.waitForProcess(agent, former)), SIGSTOP);
     REQUIRE(agentVersion(reach.folder()) == nextVersion);
     {
         const ActAs administrator(platform::systemIdentity());
@@ -405,6 +407,13 @@ TEST_CASE("Who installs an agent again repairs it") {
         return reach.isBack();
     };
     spoil("WebsiteUrl", "https://127.0.0.1:9");
+    CHECK(startAndInstall());
+    {
+        const ActAs administrator(platform::systemIdentity());
+        common::RegistryParams(common::util::agentKey("1001"), std::make_unique<common::Logger>("Registry"),
+                               common::IParams::AccessLevel::ReadWrite)
+            .setValue("WebsiteUrl", "https://127.0.0.1:9");
+    }
     CHECK(startAndInstall());
     spoil("CompanyToken", "wrong");
     spoil("DeviceToken", "wrong");
