@@ -44,16 +44,12 @@ std::string fileNameIn(const std::string& disposition) {
 } // namespace
 
 std::unique_ptr<IDownloader> Downloader::create(std::unique_ptr<ITaskQueue> queue,
-                                                std::unique_ptr<ILogger> logger, IQtNetworkPlugin& platform) {
-    return std::unique_ptr<IDownloader>(new Downloader(std::move(queue), std::move(logger), platform));
+                                                IQtNetworkPlugin& platform) {
+    return std::unique_ptr<IDownloader>(new Downloader(std::move(queue), platform));
 }
 
-Downloader::Downloader(std::unique_ptr<ITaskQueue> queue, std::unique_ptr<ILogger> logger,
-                       IQtNetworkPlugin& platform)
-    : _queue(std::move(queue)),
-      _logger(std::move(logger)),
-      _platform(platform),
-      _osName(text::toUtf8(SystemInformation().getOsName())) {}
+Downloader::Downloader(std::unique_ptr<ITaskQueue> queue, IQtNetworkPlugin& platform)
+    : _queue(std::move(queue)), _platform(platform), _osName(text::toUtf8(SystemInformation().getOsName())) {}
 
 Downloader::~Downloader() {
     _queue->finish([] {}, true);
@@ -62,10 +58,10 @@ Downloader::~Downloader() {
 void Downloader::download(const std::string& url, const std::filesystem::path& folder, Downloaded downloaded,
                           std::uint32_t tries) {
     if (folder.empty()) {
-        _logger->warning("Could not download file, because path is empty.");
+        _logger.warning("Could not download file, because path is empty.");
         return downloaded(false, {});
     }
-    _logger->info("download started from: %s with UserAgent: %s", maskUrl(url).c_str(), _osName.c_str());
+    _logger.info("download started from: %s with UserAgent: %s", maskUrl(url).c_str(), _osName.c_str());
     _queue->push([this, request = Request{url, folder, std::move(downloaded), tries}] { start(request); });
 }
 
@@ -75,7 +71,7 @@ bool Downloader::removeFailedDownload() {
 }
 
 void Downloader::get(const std::string& url, Got got) {
-    _logger->info("GET from: %s", maskUrl(url).c_str());
+    _logger.info("GET from: %s", maskUrl(url).c_str());
     // Only the latest document is wanted. A former query could take minutes and much memory.
     if (const auto former = _queries.find(_document); former != _queries.end()) former->second->abort();
     _document = _nextQuery;
@@ -97,32 +93,32 @@ void Downloader::start(const Request& request) {
 
 void Downloader::save(const Request& request, const std::filesystem::path& received,
                       const std::string& disposition) {
-    _logger->info("download succeeded from: %s", maskUrl(request.url).c_str());
+    _logger.info("download succeeded from: %s", maskUrl(request.url).c_str());
     std::error_code error, ignored;
     std::filesystem::path path;
     if (const auto name = fileNameIn(disposition); name.empty()) {
-        _logger->error("Cannot find filename in request header");
+        _logger.error("Cannot find filename in request header");
     } else {
         path = request.folder / name;
         std::filesystem::rename(received, path, error);
         if (!error) {
-            _logger->info("downloaded file write succeeded: %s", path.c_str());
+            _logger.info("downloaded file write succeeded: %s", path.c_str());
             return request.downloaded(true, path);
         }
     }
-    _logger->error("downloaded file write failed: %s", path.c_str());
+    _logger.error("downloaded file write failed: %s", path.c_str());
     std::filesystem::remove(received, ignored);
     request.downloaded(false, path);
 }
 
 void Downloader::onError(const Request& request, IHttpQuery::Error error) {
     const auto url = maskUrl(request.url);
-    _logger->error("Download failed from: %s with Error Code: %s", url.c_str(), toString(error));
+    _logger.error("Download failed from: %s with Error Code: %s", url.c_str(), toString(error));
     // The folder or the disk is at fault. Another try after two seconds would fail too.
     if (error == IHttpQuery::Error::OperationCanceledError) return request.downloaded(false, {});
 
     if (request.tries < mostTries) {
-        _logger->error("Try to download again from: %s, try count: %u", url.c_str(), request.tries);
+        _logger.error("Try to download again from: %s, try count: %u", url.c_str(), request.tries);
         _queue->push(
             [this, request] { download(request.url, request.folder, request.downloaded, request.tries + 1); },
             retryDelayMs);

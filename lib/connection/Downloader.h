@@ -3,7 +3,7 @@
 #include <map>
 #include <memory>
 
-#include "common/logging/ILogger.h"
+#include "common/logging/Logger.h"
 #include "common/tasks/ITaskQueue.h"
 #include "connection/IDownloader.h"
 #include "qt-platform/IHttpQuery.h"
@@ -16,8 +16,7 @@ namespace common {
 class Downloader final : public IDownloader {
 public:
     // The platform must outlive the downloader.
-    static std::unique_ptr<IDownloader> create(std::unique_ptr<ITaskQueue> queue,
-                                               std::unique_ptr<ILogger> logger, IQtNetworkPlugin& platform);
+    static std::unique_ptr<IDownloader> create(std::unique_ptr<ITaskQueue> queue, IQtNetworkPlugin& platform);
     ~Downloader() override;
 
     void download(const std::string& url, const std::filesystem::path& folder, Downloaded downloaded,
@@ -33,8 +32,7 @@ private:
         std::uint32_t tries;
     };
 
-    Downloader(std::unique_ptr<ITaskQueue> queue, std::unique_ptr<ILogger> logger,
-               IQtNetworkPlugin& platform);
+    Downloader(std::unique_ptr<ITaskQueue> queue, IQtNetworkPlugin& platform);
 
     void start(const Request& request);
     void save(const Request& request, const std::filesystem::path& received, const std::string& disposition);
@@ -43,7 +41,7 @@ private:
     IHttpQuery& makeQuery(const std::string& url, std::function<void(IHttpQuery& query)> succeeded);
 
     const std::unique_ptr<ITaskQueue> _queue;
-    const std::unique_ptr<ILogger> _logger;
+    Logger _logger{"Downloader"};
     IQtNetworkPlugin& _platform;
     const std::string _osName;
     std::filesystem::path _failedFolder;

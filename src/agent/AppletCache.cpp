@@ -10,7 +10,6 @@
 namespace solvane::unattended {
 
 using common::maskUrl;
-using Status = IAppletCacheDelegate::DownloadStatus;
 
 namespace {
 
@@ -39,9 +38,6 @@ std::filesystem::path keep(const std::filesystem::path& package, const std::stri
 }
 
 } // namespace
-
-AppletCache::AppletCache(std::unique_ptr<common::IDownloader> downloader)
-    : _downloader(std::move(downloader)) {}
 
 void AppletCache::getApplet(const std::string& downloadUrl, const std::string& binariesUrl,
                             const std::string& paramsUrl, const std::string& version, Result result) {
@@ -113,10 +109,6 @@ std::filesystem::path AppletCache::find(const std::string& version) {
         files.push_back(file.path());
     if (files.size() > 1) _logger.warning("more then one file found");
     return files.size() == 1 ? files.front() : std::filesystem::path();
-}
-
-void AppletCache::tell(Status status) const {
-    if (hasDelegate()) delegate()->onDownloadStatus(status);
 }
 
 } // namespace solvane::unattended

@@ -39,16 +39,15 @@ std::filesystem::path makeDestination() {
 } // namespace
 
 AppletController::AppletController(common::IParams& params, std::unique_ptr<common::ITaskQueue> queue,
-                                   std::unique_ptr<IAppletCache> cache, IUserInterfaceController& tray)
-    : _params(params), _cache(std::move(cache)), _tray(tray), _worker(std::move(queue)) {
-    _cache->setDelegate(this);
-}
+                                   std::unique_ptr<common::IDownloader> downloader,
+                                   IUserInterfaceController& tray)
+    : _params(params), _cache(std::move(downloader), tray), _worker(std::move(queue)) {}
 
 // -- Parameters
 
 void AppletController::downloadParams(const std::string& paramsUrl, AreWanted areWanted,
                                       Completion completion) {
-    _cache->getParams(paramsUrl, [=](const auto&, const std::string& params) {
+    _cache.getParams(paramsUrl, [=](const auto&, const std::string& params) {
         completion(areWanted() && saveParams(std::filesystem::current_path(), params));
     });
 }
@@ -71,16 +70,16 @@ bool AppletController::saveParams(const std::filesystem::path& folder, const std
 void AppletController::startApplet(const std::string& downloadUrl, const std::string& binariesUrl,
                                    const std::string& paramsUrl, const std::string& version) {
     _worker.queue().push([=] {
-        _cache->getApplet(downloadUrl, binariesUrl, paramsUrl, version,
-                          [this](const std::filesystem::path& package, const std::string& params) {
-                              if (package.empty()) return _logger.error("unable get applet from cache");
-                              unpack(package, params);
-                          });
+        _cache.getApplet(downloadUrl, binariesUrl, paramsUrl, version,
+                         [this](const std::filesystem::path& package, const std::string& params) {
+                             if (package.empty()) return _logger.error("unable get applet from cache");
+                             unpack(package, params);
+                         });
     });
 }
 
 void AppletController::cacheApplet(const std::string& binariesUrl, const std::string& version) {
-    _worker.queue().push([=] { _cache->cacheApplet(binariesUrl, version); });
+    _worker.queue().push([=] { _cache.cacheApplet(binariesUrl, version); });
 }
 
 void AppletController::unpack(const std::filesystem::path& package, const std::string& params) {
@@ -91,31 +90,14 @@ void AppletController::unpack(const std::filesystem::path& package, const std::s
         if (!saveParams(destination, params)) return;
         arguments += L" -destination " + text::quoted(text::toWide(destination.string())) + L" -skipParams";
     }
-    _worker.run([package, arguments] { return startPackage(package, arguments); },
-                [this](const std::pair<bool, std::string>& result) {
-                    if (result.first) {
-                        _logger.info(result.second);
-                    } else {
-                        _logger.error(result.second);
-                    }
+    _worker.run([package, arguments] { return common::util::startSignedProgram(package, arguments); },
+                [this, package](const std::string& failure) {
+                    if (failure.empty())
+                        return _logger.info("Extraction was successful with the following path: %s",
+                                            package.c_str());
+                    _logger.error("Extraction failed with the following path: %s, %s", package.c_str(),
+                                  failure.c_str());
                 });
-}
-
-std::pair<bool, std::string> AppletController::startPackage(const std::filesystem::path& package,
-                                                            const std::wstring& arguments) {
-    std::error_code error;
-    if (!std::filesystem::is_regular_file(package, error)) {
-        return {false, "Extraction failed with the following path: " + package.string() +
-                           (error ? ", " + error.message() : std::string())};
-    }
-    const auto failure = common::util::startSignedProgram(package, arguments);
-    if (!failure.empty()) return {false, "Extraction failed, " + failure};
-    return {true, "Extraction was successful with the following path: " + package.string()};
-}
-
-void AppletController::onDownloadStatus(DownloadStatus status) {
-    using interprocess::ipcmessages::AppletDownloadStatus;
-    _tray.send(AppletDownloadStatus{static_cast<AppletDownloadStatus::Status>(status)});
 }
 
 } // namespace solvane::unattended

@@ -6,7 +6,6 @@
 
 #include "agent/AppletCache.h"
 #include "agent/IAppletController.h"
-#include "agent/IUserInterfaceController.h"
 #include "common/logging/Logger.h"
 #include "common/params/IParams.h"
 #include "session/Worker.h"
@@ -14,11 +13,11 @@
 namespace solvane::unattended {
 
 // Lives on the main thread.
-class AppletController final : public IAppletController, private IAppletCacheDelegate {
+class AppletController final : public IAppletController {
 public:
     // The parameters are the agent's. They and the tray must outlive the object.
     AppletController(common::IParams& params, std::unique_ptr<common::ITaskQueue> queue,
-                     std::unique_ptr<IAppletCache> cache, IUserInterfaceController& tray);
+                     std::unique_ptr<common::IDownloader> downloader, IUserInterfaceController& tray);
 
     void startApplet(const std::string& downloadUrl, const std::string& binariesUrl,
                      const std::string& paramsUrl, const std::string& version) override;
@@ -26,19 +25,12 @@ public:
     void downloadParams(const std::string& paramsUrl, AreWanted areWanted, Completion completion) override;
 
 private:
-    // IAppletCacheDelegate
-    void onDownloadStatus(DownloadStatus status) override;
-
     bool saveParams(const std::filesystem::path& folder, const std::string& params);
     void unpack(const std::filesystem::path& package, const std::string& params);
-    // On the worker: what the log says of it, and whether that is an error.
-    static std::pair<bool, std::string> startPackage(const std::filesystem::path& package,
-                                                     const std::wstring& arguments);
 
     common::IParams& _params;
     common::Logger _logger{"AppletController"};
-    const std::unique_ptr<IAppletCache> _cache;
-    IUserInterfaceController& _tray;
+    AppletCache _cache;
     // Has its own thread for the package's signature.
     service::Worker _worker;
 };

@@ -7,12 +7,13 @@
 
 #include "agent/DeviceReporter.h"
 #include "agent/IApiEndpointCalls.h"
-#include "agent/ISessionController.h"
+#include "agent/ISessionControllerDelegate.h"
 #include "agent/IUserInterfaceController.h"
 #include "agent/SelfUpdate.h"
 #include "agent/SessionRequests.h"
 #include "agent/SystemInfo.h"
 #include "agent/helpers/Helpers.h"
+#include "common/events/Delegate.h"
 #include "common/events/EventBus.h"
 #include "common/events/SessionChangeEvent.h"
 #include "common/logging/Logger.h"
@@ -27,7 +28,7 @@ namespace solvane::unattended {
 
 // The link that keeps an installed agent within reach, for months. It signs in, watches that the servers are
 // really there, and hands what they ask for to whoever does it.
-class SessionController final : public ISessionController,
+class SessionController final : public common::Delegate<ISessionControllerDelegate>,
                                 public ISystemInfoDelegate,
                                 private common::IConnectionControllerDelegate,
                                 private IExternalFeatureModuleControllerDelegate,
@@ -47,17 +48,19 @@ public:
                       Parts parts);
     ~SessionController() override;
 
-    // ISessionController
-    void start(const std::string& websiteUrl) override;
-    void stop(common::UnattendedStopReasonType reason) override;
-    bool isStopping() const override { return _stopReason != common::UnattendedStopReasonType::None; }
-    bool isOnline() const override { return _isAuthenticated; }
-    void reconnect() override;
-    void checkForUpdate() override { _update.checkRegularly(); }
-    void startAwsHealthCheck() override;
-    void sendError(const std::string& message) override;
-    void onRemoteSessionStarted() override;
-    void onRemoteSessionEnded() override;
+    void start(const std::string& websiteUrl);
+    // The first reason counts, unless a later one is to uninstall. The delegate hears when it is done.
+    void stop(common::UnattendedStopReasonType reason);
+    bool isStopping() const { return _stopReason != common::UnattendedStopReasonType::None; }
+    // The servers know who we are.
+    bool isOnline() const { return _isAuthenticated; }
+    void reconnect();
+    void checkForUpdate() { _update.checkRegularly(); }
+    // Moves the link when the region that it leads to is not well.
+    void startAwsHealthCheck();
+    void sendError(const std::string& message);
+    void onRemoteSessionStarted();
+    void onRemoteSessionEnded();
 
 private:
     using Clock = std::chrono::steady_clock;

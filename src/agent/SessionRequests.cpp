@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "agent/SessionController.h"
 #include "common/Constants.h"
 #include "common/logging/TelemetryTags.h"
 #include "common/params/Parameters.h"
@@ -18,7 +19,7 @@ constexpr std::int64_t longestPreparationMs = 60'000;
 
 } // namespace
 
-SessionRequests::SessionRequests(ISessionController& link, common::IParams& params, common::ITaskQueue& queue,
+SessionRequests::SessionRequests(SessionController& link, common::IParams& params, common::ITaskQueue& queue,
                                  IApiEndpointCalls& calls, std::unique_ptr<IAppletController> applets,
                                  std::function<void(JoinFailure)> onJoinFailed, std::function<void()> onFree)
     : _link(link),

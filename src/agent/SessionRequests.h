@@ -8,7 +8,6 @@
 #include "agent/BackendMessages.h"
 #include "agent/IApiEndpointCalls.h"
 #include "agent/IAppletController.h"
-#include "agent/ISessionController.h"
 #include "common/logging/Logger.h"
 #include "common/logging/MetricsCollector.h"
 #include "common/params/IParams.h"
@@ -16,6 +15,8 @@
 #include "interprocess/IpcMessage.h"
 
 namespace solvane::unattended {
+
+class SessionController;
 
 // Who wants a session with this computer, and who gets it: there is one at a time, and from the moment that
 // it is being prepared. Whoever is refused has their turn when it is over, the last one only.
@@ -26,7 +27,7 @@ public:
     // nobody waits for it.
     using JoinFailure = interprocess::ipcmessages::AppletDownloadStatus::Status;
 
-    SessionRequests(ISessionController& link, common::IParams& params, common::ITaskQueue& queue,
+    SessionRequests(SessionController& link, common::IParams& params, common::ITaskQueue& queue,
                     IApiEndpointCalls& calls, std::unique_ptr<IAppletController> applets,
                     std::function<void(JoinFailure why)> onJoinFailed, std::function<void()> onFree);
 
@@ -53,7 +54,7 @@ private:
     void makeRoom();
     void refuse();
 
-    ISessionController& _link;
+    SessionController& _link;
     common::IParams& _params;
     common::ITaskQueue& _queue;
     IApiEndpointCalls& _calls;

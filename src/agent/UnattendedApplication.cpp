@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "agent/ApiEndpointCalls.h"
-#include "agent/AppletCache.h"
 #include "agent/AppletController.h"
 #include "agent/SessionController.h"
 #include "agent/UnattendedUpdateController.h"
@@ -142,15 +141,13 @@ void UnattendedApplication::addMessages() {
 
 void UnattendedApplication::makeLink(std::unique_ptr<common::IConnectionController> connectionController) {
     const auto makeDownloader = [this](const char* queue) {
-        return common::Downloader::create(_scheduler.createTaskQueue(queue),
-                                          std::make_unique<common::Logger>("Downloader"), _platform);
+        return common::Downloader::create(_scheduler.createTaskQueue(queue), _platform);
     };
     SessionController::Parts parts;
     parts.link = std::move(connectionController);
     parts.calls = std::make_unique<ApiEndpointCalls>(_platform);
     parts.applets = std::make_unique<AppletController>(
-        _params, _scheduler.createTaskQueue("AppletController"),
-        std::make_unique<AppletCache>(makeDownloader("AppletDownloader")), *_tray);
+        _params, _scheduler.createTaskQueue("AppletController"), makeDownloader("AppletDownloader"), *_tray);
     parts.updates =
         std::make_unique<UnattendedUpdateController>(_scheduler.createTaskQueue("UnattendedUpdateController"),
                                                      makeDownloader("UnattendedUpdateDownloader"));

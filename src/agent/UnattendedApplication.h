@@ -3,7 +3,7 @@
 #include <functional>
 #include <memory>
 
-#include "agent/ISessionController.h"
+#include "agent/ISessionControllerDelegate.h"
 #include "agent/IUserInterfaceController.h"
 #include "agent/RemoteSession.h"
 #include "application/Application.h"
@@ -13,6 +13,8 @@
 #include "interprocess/launch/IProcessManager.h"
 
 namespace solvane::unattended {
+
+class SessionController;
 
 // The agent on a computer that nobody sits at: it keeps the link to the servers and runs the sessions that
 // technicians open, one at a time.
@@ -73,7 +75,7 @@ private:
     const std::unique_ptr<interprocess::IProcessManager> _processManager;
     interprocess::IpcMessageHandlers _messages;
     std::unique_ptr<IUserInterfaceController> _tray;
-    std::unique_ptr<ISessionController> _link;
+    std::unique_ptr<SessionController> _link;
     RemoteSession _session;
 
     StopReason _stopReason;

@@ -19,8 +19,6 @@ public:
     void installUpdate(const std::wstring& serviceName, Completion completion) override;
 
 private:
-    std::filesystem::path createDownloadFolder();
-
     service::Worker _worker;
 };
 

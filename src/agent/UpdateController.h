@@ -3,11 +3,14 @@
 #include <filesystem>
 #include <memory>
 #include <string>
+#include <utility>
 
 #include "agent/IUpdateController.h"
 #include "common/logging/Logger.h"
 #include "common/logging/MetricsCollector.h"
+#include "common/logging/TelemetryTags.h"
 #include "connection/IDownloader.h"
+#include "text/Text.h"
 
 namespace solvane::unattended {
 
@@ -16,7 +19,7 @@ class UpdateController : public IUpdateController {
 public:
     bool hasDownloadedUpdate() const override { return !_downloadedVersion.empty(); }
     bool isInProgress() const override { return _state != State::Idle && _state != State::Installed; }
-    std::wstring getFilePath() const override;
+    std::wstring getFilePath() const override { return text::toWide(_filePath.string()); }
 
     void setState(State state) override { _state = state; }
     State getState() const override { return _state; }
@@ -24,9 +27,12 @@ public:
     std::string getVersion() const override { return _version; }
 
 protected:
-    UpdateController(const char* name, std::unique_ptr<common::IDownloader> downloader);
+    UpdateController(const char* name, std::unique_ptr<common::IDownloader> downloader)
+        : _logger(name), _downloader(std::move(downloader)) {}
 
-    void reportMetric(const char* tag, const std::string& version);
+    void reportMetric(const char* tag, const std::string& version) {
+        _metrics.report({tag, {{common::metrics::names::version, version}}});
+    }
 
     common::Logger _logger;
     std::filesystem::path _filePath;

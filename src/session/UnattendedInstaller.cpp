@@ -62,8 +62,7 @@ UnattendedInstaller::UnattendedInstaller(ISessionController& session, consent::T
       _params(params),
       _sessionStore(sessionStore),
       _isElevating(std::move(isElevating)),
-      _downloader(common::Downloader::create(scheduler.createTaskQueue("UnattendedDownloader"),
-                                             std::make_unique<common::Logger>("Downloader"), platform)),
+      _downloader(common::Downloader::create(scheduler.createTaskQueue("UnattendedDownloader"), platform)),
       _worker(scheduler.createTaskQueue("UnattendedInstaller")),
       _installerEnd(scheduler.mainLoop(), [this] { onInstallerEnded(); }) {
     _session.addObserver(this);

@@ -303,7 +303,7 @@ TEST_CASE("The runner does jobs, each with its own end") {
     // What agents have left that were killed after an update.
     fs::copy(home / "1.0", home / "0.9", fs::copy_options::recursive);
     REQUIRE(update("2.0"));
-    CHECK_FALSE(fs::exists(home / "0.9"));
+    CHECK(stage.waitFor([&] { return !fs::exists(home / "0.9"); }));
     CHECK_FALSE(update("bad"));
     CHECK(stage.waitFor([&] { return !fs::exists(home / "1.0"); }));
     // The same once more, as after a loss of what was noted.

@@ -97,7 +97,7 @@ TEST_CASE("The agent keeps only what a session can begin with, and starts only i
     auto& late = shelf->late;
     common::CommandLineParams params({"agent", "-Salt", "pepper"});
     Tray tray;
-    AppletController applets(params, queue(), std::make_unique<AppletCache>(std::move(shelf)), tray);
+    AppletController applets(params, queue(), std::move(shelf), tray);
     const auto has = [&](const std::string& url) {
         std::optional<bool> saved;
         applets.downloadParams(

@@ -154,7 +154,7 @@ TEST_CASE("A version whose removal was cut off goes the next time") {
             return std::distance(fs::directory_iterator(old, isGone), {});
         };
         const ForkedProcess remover([&](const ForkedProcess::Tell&) {
-            removeVersion(old, program);
+            removeOtherVersions(machine.folder(), "2.0", program);
             return 0;
         });
         while (count() > 10'000) {

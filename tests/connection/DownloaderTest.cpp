@@ -24,8 +24,7 @@ struct Downloads {
         fs::create_directory(folder);
         auto ownQueue = std::make_unique<ManualTaskQueue>();
         queue = ownQueue.get();
-        downloader = common::Downloader::create(std::move(ownQueue),
-                                                std::make_unique<common::Logger>("Downloader"), *platform);
+        downloader = common::Downloader::create(std::move(ownQueue), *platform);
     }
 
     void download(const std::string& path = "/file?token=geheim") {

@@ -88,16 +88,14 @@ private:
         using namespace solvane::unattended;
         auto& scheduler = platform.scheduler();
         const auto downloader = [&] {
-            return common::Downloader::create(scheduler.createTaskQueue("Downloader"),
-                                              std::make_unique<common::Logger>("Downloader"), *platform);
+            return common::Downloader::create(scheduler.createTaskQueue("Downloader"), *platform);
         };
         SessionController::Parts parts;
         parts.link = common::createConnectionController(_logger, _connections, *platform,
                                                         helper::ApplicationType::Unattended);
         parts.calls = std::make_unique<ApiEndpointCalls>(*platform);
-        parts.applets =
-            std::make_unique<AppletController>(params, scheduler.createTaskQueue("AppletController"),
-                                               std::make_unique<AppletCache>(downloader()), _tray);
+        parts.applets = std::make_unique<AppletController>(
+            params, scheduler.createTaskQueue("AppletController"), downloader(), _tray);
         parts.updates =
             std::make_unique<UnattendedUpdateController>(scheduler.createTaskQueue("Updates"), downloader());
         parts.helpers = makeHelpers(scheduler, params, *platform);

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "agent/helpers/FileBasedIpc.h"
+#include "agent/helpers/VersionFolder.h"
 #include "common/Folders.h"
 #include "common/logging/TelemetryTags.h"
 #include "system/SessionProcesses.h"
@@ -14,7 +14,7 @@ namespace solvane::unattended {
 
 using namespace common::metrics;
 using namespace std::chrono_literals;
-using State = IExternalFeatureModule::FeatureModuleState;
+using State = ExternalFeatureModule::FeatureModuleState;
 
 namespace {
 
@@ -37,7 +37,7 @@ ExternalFeatureModule::ExternalFeatureModule(Settings settings, service::Worker&
       _folder(folderOf(_settings.name)),
       _program(programOf(_settings.name)),
       _worker(worker),
-      _ipc(std::make_unique<FileBasedIpc>(_folder / "IPC")),
+      _ipc(_folder / "IPC"),
       _state(_settings.version.empty() ? State::Stopped : State::Installed),
       _process(loop, [this] { onEnd(); }) {}
 
@@ -71,13 +71,13 @@ void ExternalFeatureModule::start() {
     launch();
 }
 
-// The check reads the whole program, and a predecessor may take a moment to end.
 void ExternalFeatureModule::launch() {
-    const auto predecessors = std::exchange(_mayHavePredecessor, false) ? _folder : std::filesystem::path();
     _worker.run(
-        [predecessors, program = _folder / _settings.version / _program] {
-            common::wts::KillProcessesInFolder(predecessors, longestEnd);
-            return common::util::hasOwnSigner(program);
+        [folder = _folder, version = _settings.version, program = _program] {
+            // An agent that was killed has left its module behind.
+            common::wts::KillProcessesInFolder(folder, longestEnd);
+            removeOtherVersions(folder, version, program);
+            return common::util::hasOwnSigner(folder / version / program);
         },
         [this, plan = ++_plan](bool isOurs) {
             if (plan == _plan) launchChecked(isOurs);
@@ -121,7 +121,7 @@ void ExternalFeatureModule::stop(std::function<void()> stopped) {
     _isStopping = true;
     _end = Clock::now() + patience;
     // One that has just ended by itself would leave it to its successor.
-    if (_process.isRunning()) _ipc->send(terminateMessage);
+    if (_process.isRunning()) _ipc.send(terminateMessage);
     _worker.queue().push(
         [this, plan = _plan] {
             if (plan == _plan && _isStopping) terminate();

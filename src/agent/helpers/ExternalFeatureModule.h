@@ -1,23 +1,35 @@
 #pragma once
 
 #include <chrono>
+#include <cstdint>
 #include <filesystem>
-#include <memory>
+#include <functional>
+#include <string>
 #include <vector>
 
+#include "agent/helpers/FileBasedIpc.h"
 #include "agent/helpers/HelperProcess.h"
-#include "agent/helpers/IExternalFeatureModule.h"
-#include "agent/helpers/IIpc.h"
 #include "common/logging/Logger.h"
 #include "common/logging/MetricsCollector.h"
 #include "session/Worker.h"
 
 namespace solvane::unattended {
 
-// Lives on the main thread. It has a folder of its own, with one for each version, and another for what it is
-// told.
-class ExternalFeatureModule final : public IExternalFeatureModule {
+// A program that runs as long as the agent does. It has a folder of its own, with one for each version, and
+// another for what it is told.
+//
+// Lives on the main thread.
+class ExternalFeatureModule {
 public:
+    enum class FeatureModuleState : std::int32_t {
+        Failed,
+        Downloading,
+        Downloaded,
+        Installing,
+        Installed,
+        Running,
+        Stopped
+    };
     struct Settings {
         std::string version;
         // The module's own name, also that of its folder.
@@ -34,17 +46,21 @@ public:
 
     // The other two outlive it.
     ExternalFeatureModule(Settings settings, service::Worker& worker, common::IMainLoop& loop);
-    ~ExternalFeatureModule() override;
+    ~ExternalFeatureModule();
 
-    std::string getVersion() const override { return _settings.version; }
-    FeatureModuleState getState() const override { return _state; }
-    void setState(FeatureModuleState state) override { _state = state; }
-    void setVersion(const std::string& version) override { _settings.version = version; }
+    // The installed one; empty when there is none.
+    std::string getVersion() const { return _settings.version; }
+    FeatureModuleState getState() const { return _state; }
+    void setState(FeatureModuleState state) { _state = state; }
+    void setVersion(const std::string& version) { _settings.version = version; }
 
-    void start() override;
-    void stop(std::function<void()> stopped) override;
-    void finishStopping() override;
-    void sendCommand(const std::string& command) override { _ipc->send(command); }
+    // Only when it is installed or has been stopped. From then on it is started again when it ends.
+    void start();
+    // Asks the program to end, and ends it when it takes too long. Then calls back, at once when none runs.
+    void stop(std::function<void()> stopped);
+    // Blocks until the program has ended that was asked to.
+    void finishStopping();
+    void sendCommand(const std::string& command) { _ipc.send(command); }
 
 private:
     using Clock = std::chrono::steady_clock;
@@ -62,12 +78,10 @@ private:
     service::Worker& _worker;
     common::Logger _logger{"ExternalFeatureModule"};
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
-    const std::unique_ptr<IIpc> _ipc;
+    FileBasedIpc _ipc;
     FeatureModuleState _state;
     HelperProcess _process;
 
-    // An agent that was killed has left its module behind.
-    bool _mayHavePredecessor = true;
     // Grows with each start and stop: what was planned before is void.
     int _plan = 0;
     // From its start until its end has been noticed.

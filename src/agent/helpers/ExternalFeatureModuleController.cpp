@@ -13,7 +13,7 @@ namespace solvane::unattended {
 
 namespace fs = std::filesystem;
 namespace tags = common::metrics::tags;
-using State = IExternalFeatureModule::FeatureModuleState;
+using State = ExternalFeatureModule::FeatureModuleState;
 
 namespace {
 
@@ -98,16 +98,7 @@ void ExternalFeatureModuleController::initModule(const Kind& kind) {
             isFolderName(version) ? version : std::string(), kind.name, _params.getValue(param::CompanyId),
             _params.getValue(param::ThingName), _params.getValue(param::publickey), _token.file()},
         _worker, _loop);
-    const auto installed = module(kind).getVersion();
-    if (installed.empty()) return checkForUpdate(kind);
-    // An agent that was killed after an update has left the version before. Nothing new comes meanwhile.
-    _worker.run(
-        [home = ExternalFeatureModule::folderOf(kind.name), installed,
-         program = ExternalFeatureModule::programOf(kind.name)] {
-            removeOtherVersions(home, installed, program);
-            return true;
-        },
-        [this, &kind](bool) { checkForUpdate(kind); });
+    checkForUpdate(kind);
 }
 
 void ExternalFeatureModuleController::checkForUpdate(const Kind& kind, std::int64_t delayMs) {
@@ -190,23 +181,12 @@ void ExternalFeatureModuleController::install(const Kind& kind, const std::strin
 
 void ExternalFeatureModuleController::onInstalled(const Kind& kind, const std::string& version) {
     auto& module = this->module(kind);
-    const auto previous = module.getVersion();
-    // Recorded first: whoever comes after a crash then finds what is recorded.
     _params.setValue(kind.version, version);
     module.setVersion(version);
     module.setState(State::Installed);
     report(tags::unattendedExternalFeatureModuleInstallSuccessful, kind, version);
     _logger.info("External %s feature module update finished successfully.", kind.name);
     module.start();
-    if (previous.empty()) return;
-    _worker.run(
-        [this, folder = ExternalFeatureModule::folderOf(kind.name) / previous,
-         program = ExternalFeatureModule::programOf(kind.name)] {
-            _logger.debug("Removing previous version's path: %s", folder.c_str());
-            removeVersion(folder, program);
-            return true;
-        },
-        [](bool) {});
 }
 
 // After a new one could not be had.
@@ -234,7 +214,7 @@ void ExternalFeatureModuleController::forwardCommand(const ExternalFeatureModule
                   command.label.c_str());
 }
 
-IExternalFeatureModule& ExternalFeatureModuleController::module(const Kind& kind) {
+ExternalFeatureModule& ExternalFeatureModuleController::module(const Kind& kind) {
     return *_modules.at(kind.type);
 }
 

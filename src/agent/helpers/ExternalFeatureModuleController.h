@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "agent/IApiEndpointCalls.h"
-#include "agent/helpers/IExternalFeatureModule.h"
+#include "agent/helpers/ExternalFeatureModule.h"
 #include "agent/helpers/IExternalFeatureModuleController.h"
 #include "agent/helpers/ModuleToken.h"
 #include "agent/helpers/UnzipController.h"
@@ -51,7 +51,7 @@ private:
     void onInstalled(const Kind& kind, const std::string& version);
     void startInstalled(const Kind& kind);
     void report(const char* tag, const Kind& kind, const std::string& version);
-    IExternalFeatureModule& module(const Kind& kind);
+    ExternalFeatureModule& module(const Kind& kind);
 
     common::Logger _logger{"ExternalFeatureModuleController"};
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
@@ -59,7 +59,7 @@ private:
     common::IMainLoop& _loop;
     service::Worker _worker;
     ModuleToken _token;
-    std::map<FeatureModuleType, std::unique_ptr<IExternalFeatureModule>> _modules;
+    std::map<FeatureModuleType, std::unique_ptr<ExternalFeatureModule>> _modules;
     // These know who waits for them, and go when it's over.
     std::unique_ptr<common::IDownloader> _downloader;
     std::unique_ptr<IApiEndpointCalls> _calls;

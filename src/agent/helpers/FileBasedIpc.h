@@ -2,20 +2,20 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <string>
 
-#include "agent/helpers/IIpc.h"
 #include "common/logging/Logger.h"
 
 namespace solvane::unattended {
 
-// A text file for each message, whose names count in the order of sending. The reader finds only whole ones,
-// and removes them.
-class FileBasedIpc final : public IIpc {
+// The way from the agent to one of its modules: a text file for each message, whose names count in the order
+// of sending. The module finds only whole ones, and removes them.
+class FileBasedIpc {
 public:
     // The folder is made when it is missing.
     explicit FileBasedIpc(std::filesystem::path folder);
 
-    void send(const std::string& message) override;
+    void send(const std::string& message);
 
 private:
     std::filesystem::path nextFile();

@@ -11,8 +11,7 @@ namespace solvane::unattended {
 
 Helpers makeHelpers(common::ITaskScheduler& scheduler, common::IParams& params, IQtNetworkPlugin& platform) {
     const auto makeDownloader = [&](const char* queue) {
-        return common::Downloader::create(scheduler.createTaskQueue(queue),
-                                          std::make_unique<common::Logger>("Downloader"), platform);
+        return common::Downloader::create(scheduler.createTaskQueue(queue), platform);
     };
     const auto makeUnzipController = [&](const char* queue) {
         return std::make_unique<UnzipController>(scheduler.createTaskQueue(queue));

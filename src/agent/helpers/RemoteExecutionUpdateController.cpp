@@ -31,9 +31,7 @@ void RemoteExecutionUpdateController::downloadUpdate(const std::string& url, con
     if (getState() == State::Downloading || getState() == State::Installing) return completion(false);
     setState(State::Downloading);
     _worker.run(
-        [this, version, installed = getVersion(), versions = fs::absolute(home)] {
-            // An agent that was killed after an update has left the version before.
-            removeOtherVersions(versions, installed, runner);
+        [this, version] {
             return makeDownloadFolder(common::util::getModuleDirectory() / home, version, _logger);
         },
         [this, url, version, completion = std::move(completion)](const fs::path& folder) {
@@ -69,11 +67,8 @@ void RemoteExecutionUpdateController::installUpdate(const std::wstring&, Complet
     const auto folder = fs::absolute(home) / _downloadedVersion;
     _unzipController->unzip(_filePath, folder, runner,
                             [this, folder, completion = std::move(completion)](bool isUnpacked) {
-                                const auto previous = getVersion();
                                 onUnzipped(folder, isUnpacked);
                                 completion(isUnpacked);
-                                // Now that the new one is recorded.
-                                if (isUnpacked) removePrevious(folder, previous);
                             });
 }
 
@@ -91,13 +86,9 @@ void RemoteExecutionUpdateController::onUnzipped(const fs::path& folder, bool is
     setVersion(version);
     setState(State::Installed);
     reportMetric(tags::unattendedRemoteExecutionInstallSuccessful, version);
-}
-
-void RemoteExecutionUpdateController::removePrevious(const fs::path& folder, const std::string& version) {
-    if (!isFolderName(version) || version == folder.filename()) return;
     _worker.run(
-        [previous = folder.parent_path() / version] {
-            removeVersion(previous, runner);
+        [folder] {
+            removeOtherVersions(folder.parent_path(), folder.filename(), runner);
             return true;
         },
         [](bool) {});

@@ -25,7 +25,6 @@ public:
 private:
     void onDownloaded(const std::string& version, const std::filesystem::path& path);
     void onUnzipped(const std::filesystem::path& folder, bool isUnpacked);
-    void removePrevious(const std::filesystem::path& folder, const std::string& version);
 
     service::Worker _worker;
     const std::unique_ptr<UnzipController> _unzipController;

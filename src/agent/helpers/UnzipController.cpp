@@ -81,29 +81,15 @@ void UnzipController::extract(common::ZipArchive& archive, const fs::path& folde
     }
 }
 
-// A program that runs from the folder goes on with its files, since they are not touched.
 bool UnzipController::place(const fs::path& unpacked, const fs::path& folder) {
-    const auto replaced = folder.parent_path() / "replaced";
-    std::error_code error, ignored;
-    if (fs::exists(folder, ignored)) {
+    std::error_code error;
+    if (fs::exists(folder, error)) {
         _logger.warning("Unzip to folder already contains files, removing it. Folder: %s.", folder.c_str());
-        fs::remove_all(replaced, ignored);
-        fs::rename(folder, replaced, error);
+        fs::remove_all(folder, error);
     }
-    if (!error) {
-        fs::rename(unpacked, folder, error);
-        if (error) fs::rename(replaced, folder, ignored);
-    }
-    if (error) {
-        _logger.error("Could not put %s into its place: %s", folder.c_str(), error.message().c_str());
-        return false;
-    }
-    fs::remove_all(replaced, error);
-    if (error) {
-        _logger.warning("Could not remove unzip to folder (%s), error: %s", replaced.c_str(),
-                        error.message().c_str());
-    }
-    return true;
+    if (!error) fs::rename(unpacked, folder, error);
+    if (error) _logger.error("Could not put %s into its place: %s", folder.c_str(), error.message().c_str());
+    return !error;
 }
 
 } // namespace solvane::unattended

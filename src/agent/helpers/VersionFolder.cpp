@@ -11,7 +11,7 @@ namespace solvane::unattended {
 namespace {
 
 constexpr char downloads[] = "downloads";
-constexpr const char* otherFolders[] = {downloads, "IPC", "IPC.new", "unpacking", "replaced"};
+constexpr const char* otherFolders[] = {downloads, "IPC", "IPC.new", "unpacking"};
 
 std::vector<std::filesystem::path> contentOf(const std::filesystem::path& folder) {
     std::vector<std::filesystem::path> paths;
@@ -37,9 +37,11 @@ bool isFolderName(const std::string& version) {
 std::filesystem::path makeDownloadFolder(const std::filesystem::path& home, const std::string& version,
                                          common::ILogger& logger) {
     if (!isFolderName(version)) return {};
-    std::error_code error;
-    std::filesystem::remove_all(home / downloads, error);
     const auto folder = home / downloads / version;
+    logger.info("Empty download folder: %s", folder.parent_path().c_str());
+    std::error_code error;
+    std::filesystem::remove_all(folder.parent_path(), error);
+    if (error) logger.warning("Remove all failed: %s", error.message().c_str());
     std::filesystem::create_directories(folder, error);
     if (!error) return folder;
     logger.error("Could not create folder %s, because of the following error: %s.", folder.c_str(),
@@ -47,22 +49,20 @@ std::filesystem::path makeDownloadFolder(const std::filesystem::path& home, cons
     return {};
 }
 
-void removeVersion(const std::filesystem::path& folder, const std::string& program) {
-    std::error_code ignored;
-    for (const auto& path : contentOf(folder)) {
-        if (path.filename() != program) std::filesystem::remove_all(path, ignored);
-    }
-    std::filesystem::remove_all(folder, ignored);
-}
-
 void removeOtherVersions(const std::filesystem::path& home, const std::string& version,
                          const std::string& program) {
     std::error_code ignored;
-    for (const auto& path : contentOf(home)) {
-        const auto name = path.filename().string();
-        if (name != version && isFolderName(name) && std::filesystem::is_directory(path, ignored) &&
-            (std::filesystem::exists(path / program, ignored) || std::filesystem::is_empty(path, ignored)))
-            removeVersion(path, program);
+    for (const auto& folder : contentOf(home)) {
+        const auto name = folder.filename().string();
+        if (name == version || !isFolderName(name) || !std::filesystem::is_directory(folder, ignored) ||
+            !(std::filesystem::exists(folder / program, ignored) ||
+              std::filesystem::is_empty(folder, ignored)))
+            continue;
+        // After a crash of the agent, the rest still counts as a version.
+        for (const auto& path : contentOf(folder)) {
+            if (path.filename() != program) std::filesystem::remove_all(path, ignored);
+        }
+        std::filesystem::remove_all(folder, ignored);
     }
 }
 

@@ -11,13 +11,10 @@ namespace solvane::unattended {
 // a version is one plain name, and not that of a folder with another purpose.
 bool isFolderName(const std::string& version);
 
-// Where a helper's package is fetched to, below the helper's own folder; empty when there can't be such a
-// place. What lies there from a download that never ended goes, which may take a while.
+// Where a package is fetched to, below the folder that is its program's; empty when there can't be such a
+// place. What lies there from earlier downloads goes, which may take a while.
 std::filesystem::path makeDownloadFolder(const std::filesystem::path& home, const std::string& version,
                                          common::ILogger& logger);
-
-// Removes a version, its program last: whoever is killed meanwhile leaves what still counts as a version.
-void removeVersion(const std::filesystem::path& folder, const std::string& program);
 
 // Removes the versions that this one has replaced. A folder counts as a version if it holds the program, or
 // nothing.
