@@ -37,7 +37,7 @@ namespace {
 
 using common::serviceutils::StartResult;
 
-// False when it takes longer.
+// False if it takes longer.
 bool waitUntil(const std::function<bool()>& isSo, std::chrono::seconds longest) {
     const auto end = std::chrono::steady_clock::now() + longest;
     while (!isSo()) {
@@ -47,14 +47,14 @@ bool waitUntil(const std::function<bool()>& isSo, std::chrono::seconds longest) 
     return true;
 }
 
-// Those services are named as if they were companies' own: the sessions', and that of an agent for customers
-// alone.
+// The Windows services of sessions and of the customer's application have names of the same form as a
+// company's agent.
 bool isTaken(const std::string& company) {
     const auto name = common::toLowerAscii(company);
     return name == "attended" || name.rfind("attended_", 0) == 0 || name.find("_onetime") != name.npos;
 }
 
-// Whose agent it is, whether for customers alone, and where it finds its servers.
+// Reads only what the installation itself needs.
 common::MemoryParams read(const std::string& settings) {
     rapidjson::Document document;
     if (!persistence::parseJson(settings, document) || !document.IsObject())
@@ -70,7 +70,7 @@ common::MemoryParams read(const std::string& settings) {
     return params;
 }
 
-// Names a service, a key of the registry and a folder.
+// The company's number is the name of a Windows service, a key of the registry and a folder.
 std::string companyIn(const common::IParams& settings) {
     constexpr std::size_t longest = 100;
     auto company = settings.getValue(param::CompanyId);
@@ -79,7 +79,7 @@ std::string companyIn(const common::IParams& settings) {
     return company;
 }
 
-// An agent that never gets to its servers hears of no better settings either.
+// An agent with a wrong address could never be sent a better one.
 void checkServers(const common::IParams& settings) {
     if (settings.getBool(param::Offline, false)) return;
     const auto address = settings.getValue(param::WebsiteUrl);
@@ -87,7 +87,8 @@ void checkServers(const common::IParams& settings) {
         throw std::runtime_error("The settings lead to none of the service's own servers");
 }
 
-// Two packages that work on one agent would take each other's files away. It lasts as long as this process.
+// Two installers at work on one agent would remove each other's files. The lock is released when this process
+// ends.
 void takeTurn(const fs::path& folder) {
     const auto file = text::toWide(common::util::packageLock(folder).string());
     fs::create_directories(folder.parent_path());
@@ -95,14 +96,13 @@ void takeTurn(const fs::path& folder) {
         throw std::runtime_error("Another package does not come to its end");
 }
 
-// Of the agent in this folder. Empty when there is none, or it is being removed.
+// The Windows service of the agent in this folder. Empty if there is none, or if the agent is being removed.
 std::wstring serviceIn(const fs::path& folder) {
     return fs::exists(common::util::removalMark(folder)) ? std::wstring()
                                                          : common::util::findAgentsService(folder);
 }
 
-// By an administrator, who means it: Windows starts it again after every other end, and with the computer,
-// unless they have changed that.
+// Whether an administrator has stopped the Windows service. After any other end, Windows starts it again.
 bool isStopped(const std::wstring& serviceName) {
     const auto service = common::serviceutils::FindService(serviceName);
     SERVICE_STATUS status{};
@@ -112,7 +112,7 @@ bool isStopped(const std::wstring& serviceName) {
             common::serviceutils::startTypeOf(serviceName) == SERVICE_DISABLED);
 }
 
-// Its exit code.
+// Returns the exit code.
 int run(const fs::path& program, const std::wstring& switches) {
     constexpr DWORD patience = 60'000;
     common::util::ProgramStart start{text::quoted(text::toWide(program.string())) + switches};
@@ -126,8 +126,8 @@ int run(const fs::path& program, const std::wstring& switches) {
     return common::util::waitForProcessExitCodeWithTimeout(process.get(), patience);
 }
 
-// The agent makes itself a service. Where that fails it would go on as a program of this user, within reach
-// only while that one is signed in: "UserMode" says that this is no way out.
+// Has the agent make itself a Windows service. "UserMode" prevents that it goes on as a user's program if
+// this fails: it would be out of reach when the user signs out.
 void registerAgent(const fs::path& folder, const common::IParams& starter) {
     const int code = run(
         folder / "VeyradeskUnattended.exe",
@@ -136,8 +136,9 @@ void registerAgent(const fs::path& folder, const common::IParams& starter) {
     if (code != 0) throw std::runtime_error("The agent is no service, code " + std::to_string(code));
 }
 
-// An update that is cut short is taken back by its own process checker, so that one has to work here. As a
-// service that Windows has not started it ends at once. Another company's package may be trying it, too.
+// If an update fails, the new process checker brings back the former programs, so it has to start on this
+// computer. With "-Service", but not started by Windows, it ends at once. ERROR_ALREADY_EXISTS: another
+// installer is trying it.
 void checkStart(const fs::path& programs) {
     const auto folder = programs.parent_path() / "start";
     fs::create_directory(folder);
@@ -148,8 +149,8 @@ void checkStart(const fs::path& programs) {
         throw std::runtime_error("This package's programs do not start here, code " + std::to_string(code));
 }
 
-// Of an agent that is not to stay, whoever was at it. What it has left is known to the servers, which would
-// have the next one remove itself, too.
+// Removes what is left of an agent. This includes its device token: the servers would take the next agent for
+// the former one, and have it removed.
 void clear(const std::string& company, const fs::path& folder) {
     common::wts::KillProcessesInFolder(folder, std::chrono::seconds(5));
     const auto service = common::util::findAgentsService(folder);
@@ -163,7 +164,7 @@ void clear(const std::string& company, const fs::path& folder) {
         .removeValue(param::DeviceToken);
 }
 
-// The agent that is there works on meanwhile, and so it does when this fails.
+// The former agent goes on running, also if this fails.
 void replacePrograms(const fs::path& folder, const std::string& settings) {
     common::util::undoUpdate(folder);
     try {
@@ -182,16 +183,16 @@ void replacePrograms(const fs::path& folder, const std::string& settings) {
     }
 }
 
-// Windows starts it again after some seconds, if this process doesn't.
+// If this process is killed now, Windows starts the agent again after some seconds.
 void stop(const std::wstring& serviceName, const fs::path& folder) {
     using common::serviceutils::CustomControl;
     common::serviceutils::StopService(serviceName, folder,
                                       static_cast<DWORD>(CustomControl::RestartYourself));
-    // What hangs there has made way for its successor.
+    // Former programs may hang.
     common::wts::KillProcessesInFolder(common::util::updateFolder(folder), std::chrono::seconds(5));
 }
 
-// Windows gives up on one that ends on its way up.
+// Tries several times, since Windows does not start a service again that ends while it starts.
 void start(const std::wstring& serviceName, const fs::path& folder) {
     constexpr int tries = 20;
     for (int i = 0; i < tries && serviceIn(folder) == serviceName; ++i) {
@@ -202,8 +203,8 @@ void start(const std::wstring& serviceName, const fs::path& folder) {
     }
 }
 
-// What is as its signer has made it may hang or end on this computer all the same. So its process checker has
-// to have had an answer from it.
+// Waits until the process checker has had an answer from the new agent, which may crash or hang on this
+// computer.
 void waitForAnswer(const std::wstring& serviceName, const fs::path& folder) {
     const auto trial = common::util::trialMark(folder);
     waitUntil([&] { return !fs::exists(trial) || isStopped(serviceName); }, std::chrono::seconds(90));
@@ -212,18 +213,18 @@ void waitForAnswer(const std::wstring& serviceName, const fs::path& folder) {
         throw std::runtime_error("This package's agent does not work here: " + folder.string());
 }
 
-// The former agent goes on, unless an administrator has stopped it.
+// Brings back the former agent, and starts it unless an administrator has stopped it.
 void bringBack(const std::wstring& serviceName, const fs::path& folder) {
     if (serviceIn(folder) != serviceName) return;
     const bool isMeant = isStopped(serviceName);
-    // What it writes down at its end is no setting of the former one.
+    // First the end of the new agent, which still writes to the settings.
     stop(serviceName, folder);
     if (common::util::undoUpdate(folder))
         common::Logger("Update").error("The new programs have given way to the former ones");
     if (!isMeant) start(serviceName, folder);
 }
 
-// The new programs stay once their agent has given an answer.
+// Brings back the former agent if the new one does not answer.
 void tryOut(const std::wstring& serviceName, const fs::path& folder, const std::function<void()>& begin) {
     try {
         begin();
@@ -243,7 +244,7 @@ void addAgent(const std::string& company, const fs::path& folder, const std::str
               const common::IParams& starter) {
     clear(company, folder);
     try {
-        // An answer is waited for, as after an update.
+        // waitForAnswer needs it.
         fs::create_directories(common::util::updateFolder(folder));
         unpackPrograms(folder);
         if (!common::replaceFile(text::toWide((folder / common::agentFile).string()), settings) ||
@@ -270,7 +271,7 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
     takeTurn(folder);
     common::Logger("Installation")
         .info("Installing the agent of company %s in %s", company.c_str(), folder.c_str());
-    // One that is being removed takes leave of the servers.
+    // An agent that is being removed still has to tell the servers.
     waitUntil(
         [&] {
             return !fs::exists(common::util::removalMark(folder)) ||
@@ -283,7 +284,7 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
     } catch (const std::exception&) {
         if (!serviceIn(folder).empty()) throw;
     }
-    // Or it has just been removed.
+    // The agent may have been removed meanwhile.
     if (serviceIn(folder).empty()) return addAgent(company, folder, settings, starter);
     tryOut(service, folder,
            [&] { isStopped(service) ? registerAgent(folder, starter) : restart(service, folder); });
@@ -291,7 +292,7 @@ void install(const std::string& settingsUrl, const common::IParams& starter) {
 
 void update(const std::wstring& serviceName, const fs::path& folder) {
     const auto name = text::toUtf8(serviceName);
-    // That of a support session has no agent's file beside it.
+    // The Windows service of a session has no such file.
     if (!fs::exists(folder / common::agentFile))
         throw std::runtime_error("This is no agent's service: " + name);
     takeTurn(folder);

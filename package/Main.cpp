@@ -1,5 +1,5 @@
-// The one file that brings unattended access to a computer: all programs of the agent, and what puts them to
-// work. The service's servers hand it out, and the agent itself starts it for an update.
+// The installer of the agent, one file with all of its programs. A user downloads it from the servers and
+// starts it. For an update, the agent does.
 //
 //   unattended-updater.exe -settings URL [-WtsStartingSessionId ID] [-WtsStartingUsername NAME]
 //   unattended-updater.exe -serviceId NAME -wd FOLDER

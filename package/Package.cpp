@@ -23,7 +23,7 @@
 
 namespace {
 
-// Asks the user, if need be, and does the same again with an administrator's rights.
+// Starts this program again with an administrator's rights, for which Windows asks the user.
 int runElevated(const std::vector<std::string>& arguments) {
     std::wstring parameters = L"-elevated";
     for (auto it = arguments.begin() + 1; it != arguments.end(); ++it)
@@ -54,7 +54,7 @@ int obey(const common::IParams& params) {
 } // namespace
 
 int package::run() {
-    // Its settings can name libraries to load, from a folder that others may be able to make.
+    // OpenSSL's configuration file can name libraries to load, and a standard user may be able to write it.
     OPENSSL_init_crypto(OPENSSL_INIT_NO_LOAD_CONFIG, nullptr);
     const auto arguments = common::util::getCommandLineArguments();
     const common::CommandLineParams params(arguments);
@@ -71,7 +71,7 @@ int package::run() {
     if (isUpdate) common::Logger::addSink(log, true, false);
     const int result = obey(params);
     common::Logger::flush();
-    // The agent's logger process delivers what is in its own folder.
+    // The agent's logger process sends this file to the servers.
     const std::filesystem::path folder = params.getValue(param::wd);
     if (isUpdate && std::filesystem::exists(folder / "unattended.json")) log->write(folder / "service");
     common::Logger::shutdown();

@@ -2,7 +2,7 @@
 
 namespace package {
 
-// What the process does, as its command line says; its exit code.
+// Installs or updates an agent, as the command line says. Returns the exit code.
 int run();
 
 } // namespace package

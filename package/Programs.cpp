@@ -11,7 +11,8 @@ namespace package {
 namespace fs = std::filesystem;
 
 void unpackPrograms(const fs::path& folder) {
-    // Behind what is signed, others can hide an archive of their own.
+    // Only the signed part of the file counts: another archive could be appended without breaking the
+    // signature.
     auto archive = common::util::openSignedArchive(common::util::getModulePath());
     if (!archive) throw std::runtime_error("This package is not as its signer has made it");
     while (archive->next()) {

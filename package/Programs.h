@@ -2,10 +2,10 @@
 
 #include <filesystem>
 
-// The client's programs, as this package carries them behind its own end.
+// The client's programs are an archive at the end of the installer.
 namespace package {
 
-// Puts them into a folder. Throws when one is damaged or the disk takes no more.
+// Unpacks them. Throws if one is damaged or the disk is full.
 void unpackPrograms(const std::filesystem::path& folder);
 
 } // namespace package

@@ -42,7 +42,7 @@ Answer fetch(const std::string& url) {
             }
             loop.stop();
         });
-    // Who has allowed this will hardly remember it later.
+    // The user must not be surprised by an agent that is installed much later.
     boost::asio::steady_timer limit(service->IoContext(), std::chrono::minutes(1));
     limit.async_wait([&](const auto& error) {
         if (!error) loop.stop();
@@ -65,7 +65,7 @@ std::string fetchSettings(const std::string& url) {
 bool isAnswered(const std::string& url) {
     network::URL address;
     network::ParseURL(url, address);
-    // It may be one for web sockets.
+    // It may be an address for web sockets.
     address.scheme = "https";
     return fetch(address.ToString()).status >= HTTPStatusCode::SwitchingProtocols;
 }

@@ -4,10 +4,9 @@
 
 namespace package {
 
-// What the agent's "unattended.json" begins with, from the service's own servers. Throws when it can't be
-// had.
+// Downloads the agent's first "unattended.json" from the servers. Throws if that fails.
 std::string fetchSettings(const std::string& url);
-// Whether any server is there, whatever it says.
+// Whether a server answers at this address.
 bool isAnswered(const std::string& url);
 
 } // namespace package

@@ -11,7 +11,7 @@ namespace package {
 
 void UpdaterLog::write(const common::LogRecord& record, int) {
     const common::LogEvent event(record, {});
-    // The fifth is a tag, which these lines have not.
+    // The fifth field is a tag, which stays empty.
     for (const auto& field : {event.time, event.level, event.app, event.facility, std::string(),
                               event.sessionId, event.message, event.processId, event.threadId}) {
         auto text = field;
@@ -22,7 +22,7 @@ void UpdaterLog::write(const common::LogRecord& record, int) {
     _lines.back() = '\n';
 }
 
-// The mark that no more follows stands in a field that nobody reads.
+// "finished" tells the logger process that the log is complete.
 void UpdaterLog::write(const std::filesystem::path& folder) const {
     if (_lines.empty() || common::util::createPrivateDirectory(folder)) return;
     common::replaceFile(text::toWide((folder / "UnattendedUpdater.csv").string()),

@@ -7,13 +7,12 @@
 
 namespace package {
 
-// What an update has done, in the form in which the agent's logger process delivers it. It is written in one
-// piece at the end: for a log that is not finished, the agent that is to stop would wait.
+// The log of an update, as a file that the agent's logger process sends to the servers. It is written at the
+// end of the update: an agent does not stop while there is an unfinished log.
 class UpdaterLog final : public common::ILoggerSink {
 public:
     UpdaterLog() : ILoggerSink("updater") {}
 
-    // Into that folder.
     void write(const std::filesystem::path& folder) const;
 
     // ILoggerSink

@@ -28,7 +28,7 @@ std::string agentKey(const std::string& company);
 std::filesystem::path updateFolder(const std::filesystem::path& folder);
 std::filesystem::path trialMark(const std::filesystem::path& folder);
 std::filesystem::path settingsFile(const std::filesystem::path& folder);
-// What the servers send with an installation counts, whatever the registry has said before.
+// Removes these settings from the registry, where the agent would read their former values first.
 void outrankRegistry(const IParams& settings);
 // Adds that to the agent's own files, at the first start of the new programs. False when they can't be
 // written.

@@ -35,7 +35,7 @@ enum Priority { FolderName, File, CommandLine };
 void addFiles(common::Params& params, const std::string& program) {
     common::enterWorkFolder(params);
     params.addLayer(common::openMainFile(common::agentFile, IParams::AccessLevel::ReadOnly), File);
-    // Where the file is lost or damaged, the folder still bears the company's number, as the agent knows too.
+    // If the file is lost, the folder still has the company's number as its name.
     if (const auto company = common::util::getCompanyOfFolder(); !company.empty())
         params.addLayer(common::CommandLineParams::create({program, "-CompanyId", company}), FolderName);
 }
@@ -44,8 +44,7 @@ void uninstall(common::Params& params, common::Logger& logger) {
     const bool isFromPackage = params.getBool(param::msiuninstall, false);
     const auto folder = common::util::getModuleDirectory();
     const auto service = common::util::findAgentsService(folder);
-    // First: so it holds through a restart of the computer, and no update that has stopped the service starts
-    // the agent again.
+    // First the mark: with it, neither a restart of the computer nor an update starts the agent again.
     common::appendToOwnFile(common::util::removalMark(folder), {});
     if (common::serviceutils::isServiceRunning(service)) {
         logger.info("Unattended service is running, sending custom uninstall service message to %s",
@@ -66,11 +65,11 @@ int unattendedRemoverMain() {
     const auto arguments = common::util::getCommandLineArguments();
     common::Params params;
     params.addLayer(common::CommandLineParams::create(arguments), CommandLine);
-    // Its secrets are for nobody else.
+    // Only an administrator can read the agent's files.
     const bool isElevated = common::util::isElevated();
     if (isElevated) addFiles(params, arguments.front());
 
-    // Its loop never runs.
+    // QtCorePlatform needs one, but its loop never runs.
     const std::shared_ptr<common::ITaskScheduler> scheduler =
         common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"), schedulerPeriod);
     QtCorePlatform platform(scheduler.get(), nullptr, arguments.front());
@@ -79,7 +78,7 @@ int unattendedRemoverMain() {
     logging.addLoggerProcessSink(platform);
 
     common::Logger logger("UnattendedRemover");
-    // It would do half of it, and leave an agent that is neither there nor gone.
+    // Without an administrator's rights, half of the agent would stay.
     if (!isElevated) {
         logger.error("Only an administrator can remove the agent");
         common::Logger::shutdown();

@@ -15,7 +15,7 @@
 namespace solvane::unattended {
 namespace {
 
-// What a computer without modules would otherwise say at each attempt.
+// How often the log gets an error that a computer without modules has at each try.
 constexpr std::chrono::hours onceADay{24};
 
 // A text ends with its first NUL.
@@ -35,7 +35,7 @@ bool read(const std::string& json, ExternalFeatureModuleUpdateParams& params) {
     return isRead;
 }
 
-// What is missing or odd stays empty; whoever checks the entry finds its signatures wrong then.
+// Missing or wrong members stay empty. Such an entry has no valid signature.
 ZeroTrustVaultEntry readEntry(const persistence::JsonValue& value) {
     ZeroTrustVaultEntry entry;
     persistence::JsonObjectReader(value)
@@ -92,7 +92,7 @@ ApiEndpointCalls::OnError ApiEndpointCalls::failure(const Answer<Result>& answer
     };
 }
 
-// Replies hold the way into a session, or to a program: the log gets no more of a bad one than its length.
+// Replies hold secrets, so the log gets only the length of a bad one.
 
 bool ApiEndpointCalls::requestAppletDownloadParam(const std::string& baseUrl, const std::string& pinCode,
                                                   Answer<vdkcommands::DownloadApplet> answer) {

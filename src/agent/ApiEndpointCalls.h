@@ -12,10 +12,10 @@ class IQtNetworkPlugin;
 
 namespace solvane::unattended {
 
-// Lives on the main thread. What has no answer yet when it goes never gets one.
+// Lives on the main thread. Its destructor drops all requests.
 class ApiEndpointCalls final : public IApiEndpointCalls {
 public:
-    // The addresses of the vaults, by their environments.
+    // The addresses of the vaults by environment.
     using Vaults = std::map<std::string, std::string>;
     static const Vaults deployedVaults;
 
@@ -42,7 +42,7 @@ private:
     using OnReply = std::function<void(const std::string& body)>;
 
     bool isGiven(const std::string& url);
-    // Calls one of the two, once.
+    // Calls either `onReply` or `onError`.
     void get(const std::string& url, OnReply onReply, OnError onError, const Headers& headers = {});
     template <typename Result>
     OnError failure(const Answer<Result>& answer);
@@ -53,7 +53,7 @@ private:
     IQtNetworkPlugin& _platform;
     const Vaults _vaults;
     common::Logger _logger{"ApiEndpointCalls"};
-    // Those on their way, by their numbers.
+    // The open requests by number.
     std::map<std::int32_t, QtOwned<IHttpQuery>> _queries;
     std::int32_t _nextRequestNumber = 0;
 };

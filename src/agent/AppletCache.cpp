@@ -13,12 +13,12 @@ using common::maskUrl;
 
 namespace {
 
-// A version that can't name a folder is as good as none.
+// Empty for a version that can't name a folder.
 std::string plainName(const std::string& version) {
     return isFolderName(version) ? version : std::string();
 }
 
-// Empty when it can't be made.
+// Empty if the folder can't be made.
 std::filesystem::path makeFolder(const std::string& version) {
     const auto folder = common::util::getModuleDirectory() / "downloads" /
                         (version.empty() ? common::util::generateRandomString(10) : version);
@@ -27,7 +27,7 @@ std::filesystem::path makeFolder(const std::string& version) {
     return error ? std::filesystem::path() : folder;
 }
 
-// Gives a package the place of its version, if it has one.
+// Moves a package into the folder of its version, if it has one.
 std::filesystem::path keep(const std::filesystem::path& package, const std::string& version) {
     if (version.empty()) return package;
     const auto folder = makeFolder(version);
@@ -85,7 +85,7 @@ void AppletCache::getParams(const std::string& paramsUrl, const std::filesystem:
 }
 
 void AppletCache::download(const std::string& url, const std::string& version, const Result& result) {
-    // Alone in its folder at all times: a program loads what lies beside it.
+    // A folder of its own, since a program loads libraries that lie beside it.
     const auto folder = makeFolder({});
     _logger.info("download applet from: '%s' to '%s'", maskUrl(url).c_str(), folder.c_str());
     tell(Status::Started);

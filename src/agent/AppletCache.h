@@ -12,21 +12,21 @@
 
 namespace solvane::unattended {
 
-// Packages of the session client by their versions, in "downloads" beside the program, and the parameters
-// that sessions start from. The tray is told how a package's download goes.
+// Downloads the parameters of sessions, and packages of the session client, which it keeps in "downloads"
+// beside the program. It tells the tray of each download of a package.
 //
-// Lives on the main thread; nobody hears of what is still on its way when it goes.
+// Lives on the main thread. Its destructor drops all callbacks.
 class AppletCache {
 public:
-    // What could not be had is empty.
+    // What can't be downloaded is empty.
     using Result = std::function<void(const std::filesystem::path& package, const std::string& params)>;
 
-    // The tray outlives it.
+    // The tray must outlive the object.
     AppletCache(std::unique_ptr<common::IDownloader> downloader, IUserInterfaceController& tray)
         : _downloader(std::move(downloader)), _tray(tray) {}
 
-    // The package from the cache, or else from its address, with its parameters. `downloadUrl` has both in
-    // one package, for when something is missing.
+    // Gets the package, from the cache if it is there, and its parameters. If one of them can't be had, it
+    // gets the package at `downloadUrl`, which has both.
     void getApplet(const std::string& downloadUrl, const std::string& binariesUrl,
                    const std::string& paramsUrl, const std::string& version, Result result);
     void cacheApplet(const std::string& binariesUrl, const std::string& version);
@@ -35,7 +35,8 @@ public:
 private:
     using Status = interprocess::ipcmessages::AppletDownloadStatus::Status;
 
-    // The package is handed on with its parameters. Without them, the fallback takes the place of both.
+    // Calls `result` with the package and its parameters. Without parameters it downloads the fallback
+    // instead.
     void getParams(const std::string& paramsUrl, const std::filesystem::path& package,
                    const std::string& fallbackUrl, const Result& result);
     void download(const std::string& url, const std::string& version, const Result& result);

@@ -14,9 +14,8 @@
 namespace solvane::unattended {
 namespace {
 
-// As it may be written. Empty for what is none: the page on which a network asks for a login comes with a
-// good status too. A file with our salt would be the client's own, and whoever sees this computer may know
-// it.
+// The text for "params.json". Empty if the answer holds no parameters, such as the login page of a hotel's
+// network. The salt is removed, since the client trusts a file that has it.
 std::string sessionFileFrom(const std::string& answer) {
     rapidjson::Document document;
     if (!persistence::parseJson(answer, document) || !document.IsObject() || document.ObjectEmpty())
@@ -26,7 +25,7 @@ std::string sessionFileFrom(const std::string& answer) {
     return persistence::toJsonText(document) + '\n';
 }
 
-// The folder for a package. The agent stays where it is: its own files have no other address.
+// Makes the folder for a package. The current folder stays the same, since the agent finds its files by it.
 std::filesystem::path makeDestination() {
     std::error_code ignored;
     const auto here = std::filesystem::current_path(ignored);

@@ -15,7 +15,7 @@ namespace solvane::unattended {
 // Lives on the main thread.
 class AppletController final : public IAppletController {
 public:
-    // The parameters are the agent's. They and the tray must outlive the object.
+    // The parameters and the tray must outlive the object.
     AppletController(common::IParams& params, std::unique_ptr<common::ITaskQueue> queue,
                      std::unique_ptr<common::IDownloader> downloader, IUserInterfaceController& tray);
 
@@ -31,7 +31,7 @@ private:
     common::IParams& _params;
     common::Logger _logger{"AppletController"};
     AppletCache _cache;
-    // Has its own thread for the package's signature.
+    // Checks the signature of a package, which takes a while.
     service::Worker _worker;
 };
 

@@ -3,17 +3,17 @@
 #include <optional>
 #include <string>
 
-// What the agent and the service's servers say to each other: JSON objects, whose members are those of the
-// records here, in their order.
+// The messages between the agent and the servers: JSON objects with the members of these records, in this
+// order.
 namespace solvane::unattended::vdkcommands {
 
-// -- From the servers. A member that a message lacks stays empty.
+// -- From the servers. Missing members stay empty.
 
-// Read first, to know what else the message holds.
+// Part of each message. It tells which record to read.
 struct MessageType {
     std::string Type;
 };
-// A technician wants a session. `Forced` is a number: with any but 0 a session that runs makes room.
+// A technician wants a session. `Forced` is a number: with any but 0, it replaces a running session.
 struct DownloadApplet {
     bool isForced() const;
 
@@ -54,7 +54,7 @@ struct Heartbeat {
 struct UninstallRequested {
     std::string Type = "UninstallRequested";
 };
-// The modules need a new one.
+// Asks for a new token for the modules.
 struct TokenRequest {
     std::string type = "TokenRequest";
 };
@@ -62,7 +62,7 @@ struct UnattendedError {
     std::string Type = "UnattendedError";
     std::string Message;
 };
-// The computer, as the list of devices shows it.
+// Describes the computer for the technicians' list of devices.
 struct DeviceUpdate {
     std::string Type = "DeviceUpdate";
     std::string Platform = "Win";
@@ -89,7 +89,7 @@ struct DeviceUpdate {
     bool Locked = false;
     std::wstring LastLoggedInUser;
 };
-// What has changed since.
+// Changes since the last DeviceUpdate.
 struct InSessionUpdate {
     bool inSession = false;
 };
@@ -100,7 +100,7 @@ struct LastLoggedInUserUpdate {
     std::wstring LastLoggedInUser;
 };
 
-// Who the agent is, told when it opens its link.
+// Identifies the agent when it connects.
 struct ConnectionHeader {
     std::string TokenValue;
     std::string InstallationId;

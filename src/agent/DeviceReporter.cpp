@@ -30,7 +30,7 @@ DeviceUpdate describeComputer() {
     device.Version = common::clientVersion;
     device.IPAddress = system.getIpAddresses();
     device.MacAddress = system.getMacAddresses();
-    // What the system's own library knows, whatever of it is switched on.
+    // The versions that Windows knows, whether or not they are switched on.
     device.TlsInfo = "TLS1.0,TLS1.1,TLS1.2";
     device.SystemModel = environment.systemModel;
     device.SystemManufacturer = environment.systemManufacturer;
@@ -70,7 +70,7 @@ void DeviceReporter::sendDeviceInfo() {
         device.DeviceName = _params.getValue(param::DeviceName);
         _logger.info("Sending device info of: %s", toJson(device).c_str());
         send(device);
-        // The servers begin with a device that is free.
+        // After a full description, the servers take the device for free.
         if (_isInSession) send(InSessionUpdate{true});
     });
 }

@@ -10,14 +10,14 @@
 
 namespace solvane::unattended {
 
-// Tells the servers what computer this is and how it is getting on. Nothing waits for a link: the next one
-// begins with everything anew.
+// Describes this computer to the servers. What can't be sent is dropped, since each new link begins with a
+// full description.
 class DeviceReporter {
 public:
     DeviceReporter(common::IConnectionController& link, common::IParams& params,
                    common::ITaskScheduler& scheduler);
 
-    // Everything. It is collected beside the main thread, where a session may be running.
+    // The full description. A worker collects it, because it would block a running session.
     void sendDeviceInfo();
     void sendInSession(bool isInSession);
     void sendLocked(bool isLocked);
@@ -31,7 +31,7 @@ private:
     common::IParams& _params;
     common::Logger _logger{"DeviceReporter"};
     bool _isInSession = false;
-    // What changes meanwhile asks for another collection.
+    // Something has changed while the worker was collecting.
     bool _isCollecting = false, _isOutdated = false;
     service::Worker _worker;
 };

@@ -9,13 +9,13 @@
 
 namespace solvane::unattended {
 
-// The newest package of a part that has its own versions.
+// The newest package of a helper program.
 struct ExternalFeatureModuleUpdateParams {
     std::string version;
     std::string url;
 };
 
-// A key that may open this computer, or may no longer. What the vault leaves out stays empty.
+// A key that was allowed or forbidden for this computer. Members that the vault does not send stay empty.
 struct ZeroTrustVaultEntry {
     std::int32_t id = 0;
     std::string userId;
@@ -31,8 +31,8 @@ struct ZeroTrustVaultEntry {
     std::int32_t version = 0;
 };
 
-// The agent's plain requests beside its link. Each says at once whether it was sent; only then the answer
-// comes, once, on the main thread.
+// The agent's HTTP requests. Each returns whether it was sent. If so, it calls `answer` once, on the main
+// thread.
 class IApiEndpointCalls {
 public:
     enum class AwsRegionStatus { Healthy, Unhealthy, Unknown };
@@ -41,13 +41,13 @@ public:
 
     virtual ~IApiEndpointCalls() = default;
 
-    // What the session with this PIN starts from. No address when there is none with it.
+    // The answer has no address if there is no session with this PIN.
     virtual bool requestAppletDownloadParam(const std::string& baseUrl, const std::string& pinCode,
                                             Answer<vdkcommands::DownloadApplet> answer) = 0;
-    // No address for an agent that is up to date.
+    // The answer has no address if the agent is up to date.
     virtual bool requestUnattendedUpdateParams(const std::string& baseUrl,
                                                Answer<vdkcommands::UpdateYourself> answer) = 0;
-    // These two find the package for this computer's architecture below an address that ends with a slash.
+    // For these two, the address must end with a slash.
     virtual bool requestRemoteExecutionUpdateParams(const std::string& url,
                                                     Answer<ExternalFeatureModuleUpdateParams> answer) = 0;
     virtual bool requestExternalFeatureModuleUpdateParams(

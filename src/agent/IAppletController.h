@@ -5,21 +5,21 @@
 
 namespace solvane::unattended {
 
-// Fetches what a session of this agent starts from.
+// Downloads the parameters of a session, and packages of the session client.
 class IAppletController {
 public:
-    // Whether "params.json" now lies in the work folder, new and whole.
+    // Whether the new "params.json" lies in the work folder.
     using Completion = std::function<void(bool saved)>;
-    // Asked when they have come: by then, another session may be about to begin.
+    // Called after the download: by then, another session may be about to begin.
     using AreWanted = std::function<bool()>;
 
     virtual ~IAppletController() = default;
 
-    // Gets the package, from its cache if it can, and starts it.
+    // Starts a package, from the cache if it is there.
     virtual void startApplet(const std::string& downloadUrl, const std::string& binariesUrl,
                              const std::string& paramsUrl, const std::string& version) = 0;
     virtual void cacheApplet(const std::string& binariesUrl, const std::string& version) = 0;
-    // Answered once, on the main thread, unless the controller goes before.
+    // Calls `completion` once, on the main thread.
     virtual void downloadParams(const std::string& paramsUrl, AreWanted areWanted, Completion completion) = 0;
 };
 

@@ -4,16 +4,16 @@
 
 namespace solvane::unattended {
 
-// The agent's application, as its link asks for it.
+// What SessionController asks of the agent's application.
 class ISessionControllerDelegate {
 public:
     virtual ~ISessionControllerDelegate() = default;
 
-    // The link has ended for good, and the agent is to do the same.
+    // The link is closed for good, and the agent must quit.
     virtual void sessionControllerStopped(const common::UnattendedStopReason& reason) = 0;
-    // With the parameters that lie in the work folder. False when there are none, or a session runs.
+    // Uses "params.json" in the work folder. False without it, or if a session is running.
     virtual bool startRemoteSession() = 0;
-    // Only another session takes over: false for every other reason.
+    // False for any reason but ForcedSessionTakeover.
     virtual bool stopRemoteSession(const common::UnattendedStopReason& reason) = 0;
 };
 

@@ -6,8 +6,7 @@
 
 namespace solvane::unattended {
 
-// Fetches one kind of package and puts it to work. Whoever drives it decides when, and keeps the state of a
-// self-update in it.
+// Downloads and installs one kind of package. SelfUpdate sets the state and the version of a self-update.
 class IUpdateController {
 public:
     enum class State : std::int32_t { Idle, Downloading, Downloaded, Installing, Installed };

@@ -4,14 +4,14 @@
 
 namespace solvane::unattended {
 
-// The agent's way to its tray, for whoever has something to tell there.
+// Sends messages to the agent's tray icon, a process of the user.
 class IUserInterfaceController {
 public:
     virtual ~IUserInterfaceController() = default;
 
-    // Each tray that comes later is told the latest message of each kind, too.
+    // A tray that starts later gets the latest message of each kind.
     virtual bool send(const interprocess::ipcmessages::IpcMessage& message) = 0;
-    // Returns once the message is on its way; false when there is no tray.
+    // Only for the present tray. False when there is none.
     virtual bool sendSync(const interprocess::ipcmessages::IpcMessage& message) = 0;
 };
 

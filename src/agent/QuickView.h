@@ -7,7 +7,7 @@
 #include "agent/SystemInfo.h"
 #include "system/SystemParameters.h"
 
-// What a technician sees of a computer without a session.
+// How a computer is doing, for a technician who has no session with it.
 namespace solvane::unattended::vdkcommands {
 
 // In percent.
@@ -56,7 +56,7 @@ struct QuickViewHistory {
     std::vector<platform::LogicalDrive> logicalDrives;
 };
 
-// As the servers get it. Empty when a number in it is none.
+// Empty if a number is not finite.
 std::string toJson(const QuickView& view);
 std::string toJson(const QuickViewHistory& history);
 

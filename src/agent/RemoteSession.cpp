@@ -16,7 +16,7 @@ namespace solvane::unattended {
 
 namespace {
 
-// A computer that has not restarted by then stays as it is.
+// If the computer has not restarted by then, the session goes on.
 constexpr std::int64_t longestRestartMs = 300'000;
 constexpr std::int64_t lookMs = 60'000;
 constexpr int mostLooksInVain = 10;
@@ -56,17 +56,17 @@ bool RemoteSession::start() {
         return false;
     }
     auto file = common::openMainFile(common::sessionFile, common::IParams::AccessLevel::ReadWrite);
-    // Each session asks for itself.
+    // In a new session, the customer's answers from the last one do not count.
     if (!file->hasValue(param::SessionSalt)) consent::CustomersWord::forgetAll();
     copyParameters(*file);
-    // With a lock: those who capture the screen or elevate read it on threads of their own.
+    // Params has a lock, since the screen capture and the elevation read them on their own threads.
     _params = std::make_unique<common::Params>();
     _params->addLayer(std::move(file), 0);
     push([this] { run(); });
     return true;
 }
 
-// What is the installation's, the session has to know of the agent that it runs in.
+// Gives the session the parameters of the installation.
 void RemoteSession::copyParameters(common::JsonFileParams& file) const {
     std::map<std::string, std::string> values{
         {param::IpcOverLocalSocket.name, "1"}, {param::Premium.name, "0"}, {param::SessionFromUA.name, "1"}};
@@ -86,14 +86,14 @@ void RemoteSession::run() {
     _host.logger.setSessionId(sessionId);
     _host.params.setValue(param::SessionId, sessionId);
     _events.starting();
-    // The pauses are for one that comes back, not for how many there have been.
+    // A new session starts without a pause.
     _pace.forgetStarts();
     launch();
     if (_application) _events.running();
 }
 
 void RemoteSession::launch() {
-    // The former one goes first, or it would take away what the new one has just registered.
+    // Destroyed first, or it would remove what the new one registers.
     _application.reset();
     _hasStopped = false;
     _launchedAt = helper::ComponentInfo::Clock::now();
@@ -113,7 +113,6 @@ void RemoteSession::launch() {
 void RemoteSession::end() {
     _host.logger.info("Session ended, cleanup session related configs.");
     _isOver = false;
-    // Nor does what was planned for it begin.
     ++_plan;
     _application.reset();
     _params.reset();
@@ -138,9 +137,8 @@ void RemoteSession::forget(common::ILogger& logger) {
 void RemoteSession::stop(StopType type) {
     push([this, type] {
         if (!_application) return;
-        // One that is on its way to begin anew does not hear of it.
+        // A session that is about to start again ignores stopSession.
         _isOver = true;
-        // Between two runs there is nobody to take leave of.
         _hasStopped ? giveUp() : _application->stopSession(type);
     });
 }
@@ -162,7 +160,8 @@ void RemoteSession::release() {
 void RemoteSession::applicationStopped() {
     _hasStopped = true;
     if (_done) push(std::exchange(_done, {}));
-    // The computer may be about to restart. Whoever takes the session over does not wait for that.
+    // The technician may have restarted the computer. If another session takes over, it does not wait for
+    // that.
     plan([this] { launchAgain(); }, _isOver ? 0 : longestRestartMs);
 }
 

@@ -14,14 +14,13 @@
 
 namespace solvane::unattended {
 
-// The session that a technician has with this computer: a whole attended session inside the agent's process,
-// on its main thread. What it has to know lies in "params.json", which outlives the process, so the next
-// agent goes on with it.
+// A technician's session with this computer, which runs inside the agent's process, on its main thread. Its
+// parameters lie in "params.json". If the agent ends during the session, the next agent goes on with it.
 class RemoteSession final : private common::IApplicationDelegate {
 public:
     using StopType = common::AttendedStopReasonType;
 
-    // What the session shares with the agent. All of it must outlive the session.
+    // What the session uses of the agent. All of it must outlive the session.
     struct Host {
         const common::IApplication::Arguments& arguments;
         common::ITaskScheduler& scheduler;
@@ -31,32 +30,32 @@ public:
         common::ISafeStore& safeStore;
         common::ITaskQueue& queue;
         common::Logger& logger;
-        // Whether the agent's own servers answer.
+        // Whether the agent is linked to its servers.
         std::function<bool()> isOnline;
     };
     struct Events {
-        // It is about to begin.
         std::function<void()> starting;
         std::function<void()> running;
         std::function<void()> ended;
-        // The agent of the service that a technician asked for goes on with it once this process has ended.
+        // The agent has become a Windows service. Its new process goes on with the session when this one
+        // ends.
         std::function<void()> replaced;
     };
 
     RemoteSession(Host host, Events events);
 
-    // Whether there is a session to begin, or to go on with.
+    // Whether "params.json" is there.
     static bool hasParameters();
-    // Refused while there is another one, and without parameters.
+    // False without parameters, or if a session is running.
     bool start();
-    // It takes its leave, and then it is over like any other.
+    // Ends the session.
     void stop(StopType type);
-    // The same for an agent that ends: what follows is up to the next one. `done` is called once nothing of
-    // the session is left to do.
+    // Stops the session because the agent ends. The next agent may go on with it. Calls `done` when it has
+    // stopped.
     void stopForGood(StopType type, std::function<void()> done);
-    // At last.
+    // The last call, after stopForGood.
     void release();
-    // Nobody goes on with the session then.
+    // Removes the session's files, so that no agent goes on with it.
     static void forget(common::ILogger& logger);
 
 private:
@@ -65,11 +64,12 @@ private:
     void launch();
     void launchAgain();
     void end();
-    // The same where it has stopped to begin anew.
+    // Ends a session that has stopped in order to start again.
     void giveUp();
-    // One whose servers have gone for good is not to keep others out, nor updates.
+    // Called every minute. Ends a session whose servers have been away for ten minutes: it would keep out
+    // other technicians, and updates.
     void lookForServers();
-    // What becomes of a session that has stopped. It takes the place of what was planned before.
+    // Does this next with a session that has stopped, instead of what was planned before.
     void plan(std::function<void()> step, std::int64_t delayMs = 0);
     void push(std::function<void()> task, std::int64_t delayMs = 0);
 
@@ -83,17 +83,17 @@ private:
     const Events _events;
     std::unique_ptr<common::Params> _params;
     std::unique_ptr<service::ServiceApplication> _application;
-    // It has let go of everything; the object waits to be released.
+    // The session has stopped, and `_application` can be destroyed.
     bool _hasStopped = false;
-    // Nobody goes on with it, also if the agent ends before it has come to that.
+    // The session is not to be continued, even if the agent ends before it has removed the files.
     bool _isOver = false;
     bool _isForGood = false;
-    // The number of the one that counts.
+    // The number of the latest plan. The others are void.
     int _plan = 0;
     std::function<void()> _done;
-    // How often in a row.
+    // For how many minutes the session's servers have been away.
     int _looksInVain = 0;
-    // One that ends at once, again and again, is not to keep the servers busy.
+    // Makes pauses between the starts of a session that crashes again and again.
     helper::ComponentInfo _pace{helper::ApplicationType::Attended};
     helper::ComponentInfo::Clock::time_point _launchedAt;
 };

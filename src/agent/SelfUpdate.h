@@ -15,22 +15,22 @@
 
 namespace solvane::unattended {
 
-// Keeps the agent up to date: asks for a newer one each day, fetches it, and starts it when no session
-// and no job would suffer. A version that was started 20 times rests until the next daily look.
+// Updates the agent: asks the servers each day for a newer version, downloads it, and installs it when no
+// session is running. It tries each version 20 times a day at most.
 class SelfUpdate {
 public:
-    // All outlive the object but for the controller.
+    // All arguments but the controller must outlive the object.
     SelfUpdate(common::IParams& params, common::ITaskQueue& queue,
                interprocess::IIpcController& ipcController, IApiEndpointCalls& calls,
                std::unique_ptr<IUpdateController> controller, std::function<bool()> isInSession,
                std::function<bool()> isRunningJob);
 
     void checkRegularly();
-    // The servers offer one by themselves.
+    // The servers have sent an update without being asked.
     void offer(const vdkcommands::UpdateYourself& update);
-    // What has waited for it is installed when there is no other.
+    // Installs an update that was waiting for the end of the session.
     void onSessionEnded();
-    // From now on nothing begins.
+    // No update starts any more.
     void close() { _isClosed = true; }
 
 private:

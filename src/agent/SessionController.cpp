@@ -30,13 +30,13 @@ namespace {
 
 constexpr std::int64_t second = 1000;
 constexpr auto authenticationLimit = 60 * second;
-// A link that does not tell of its end must not keep the process.
+// The agent ends after this time even if the link has not closed.
 constexpr auto longestStop = 5 * second;
-// For the servers' answer to a heartbeat, however short a silence the settings allow.
+// The servers have at least this time to answer a heartbeat, whatever the settings say.
 constexpr std::chrono::seconds answerTime(2);
 constexpr std::int32_t secondsForProxyPassword = 60;
-// The device's token may have been renewed without our hearing of it, or be newer than what the servers
-// remember. So after two refusals the agent introduces itself with the company's, as at first.
+// Each third try uses the company's token instead of the device's: the message with a new device token may
+// have been lost, and the agent would never get in again.
 constexpr int triesPerIntroduction = 3;
 
 } // namespace
@@ -55,7 +55,7 @@ SessionController::SessionController(common::ITaskScheduler& scheduler, common::
       _device(*_connectionController, params, scheduler),
       _requests(
           *this, params, *_taskQueue, *_calls, std::move(parts.applets),
-          // Not for a tray that comes later.
+          // sendSync, since a tray that starts later must not show it.
           [this](auto why) { _tray.sendSync(AppletDownloadStatus{why}); },
           [this] { _update.onSessionEnded(); }),
       _update(
@@ -94,8 +94,8 @@ SessionController::~SessionController() {
 void SessionController::addMessages() {
     const bool isOffline = _params.getBool(param::Offline, false);
     const auto tray = helper::uiOf(helper::agentKind(isOffline));
-    // The other tray offers it to nobody. But whoever is signed in can have their own program say anything,
-    // and would give any technician this agent's rights.
+    // Only the tray of the customer's application can join a session. If an installed agent obeyed this
+    // message, any program of a user could give a technician the agent's rights.
     if (isOffline) {
         _messages.on<CustomerJoinSessionRequest>(
             tray, [this](const CustomerJoinSessionRequest& request) { _requests.join(request.pinCode); });
@@ -128,7 +128,7 @@ void SessionController::start(const std::string& websiteUrl) {
 
 void SessionController::stop(StopType reason) {
     _logger.info("Stop session called. Reason: %s", toString(reason));
-    // The servers have been told of it already, and whatever else is going on must not undo it.
+    // The servers already know of the removal, so it replaces any other reason.
     const bool isOverruling = reason == StopType::UninstallRequest && _stopReason != reason;
     if (isStopping() && !isOverruling)
         return _logger.debug("Stop session has already called. Reason: %s", toString(_stopReason));
@@ -157,7 +157,7 @@ void SessionController::reconnect() {
 void SessionController::onConnected(const std::string&, std::uint16_t, const std::wstring&,
                                     const std::wstring&) {
     ++_connection;
-    // Until they say otherwise.
+    // onAccepted resets it.
     ++_refusals;
     _device.sendDeviceInfo();
     tellTray(LinkState::Online);
@@ -195,16 +195,15 @@ void SessionController::onResumed() {
 void SessionController::onProxyAuthenticationRequired(const std::string& proxy) {
     _logger.debug("Requesting Proxy Credentials");
     _tray.send(ProxyPasswordRequest{proxy, {}});
-    // Perhaps nobody sits there, and the proxy is not on the way for ever.
+    // Perhaps no user is there to answer, and the proxy may go away.
     _connectionController->requestStart(secondsForProxyPassword);
 }
 
 void SessionController::onProxyPassword(const ProxyPasswordResponse& answer) {
-    // The link goes on looking for a way.
     if (answer.username.empty() || answer.password.empty())
         return _logger.info("Customer canceled proxy credentials dialog.");
     _connectionController->setProxyCredentials(answer.description, answer.username, answer.password);
-    // What else had to be fetched has them now, too, and that is all there is to do offline.
+    // Offline there is no link to start. Requests use the new credentials.
     if (_params.getBool(param::Offline, false)) return;
     if (_params.hasValue(param::WebsiteUrl))
         return _connectionController->start(_params.getValue(param::WebsiteUrl));
@@ -237,7 +236,7 @@ void SessionController::onMessage(const common::Bytes& message) {
 
 void SessionController::handleMessage(const std::string& json) {
     MessageType type;
-    // Even what is no message may hold a token.
+    // Not logged, since it may hold a token.
     if (!fromJson(json, type)) return _logger.error("unable to parse message: *** (%zu bytes)", json.size());
     _logger.trace("typed message received: '%s'", type.Type.c_str());
 
@@ -285,18 +284,19 @@ void SessionController::onAccepted() {
     _refusals = 0;
     if (_params.getBool(param::InstalledAnew, false)) _params.setBool(param::InstalledAnew, false);
     if (std::exchange(_isAuthenticated, true)) return;
-    // A tray that has come since the link began was told that there is none.
+    // A tray that has started since onConnected was told "offline".
     tellTray(LinkState::Online);
     startHeartbeats();
 }
 
-// The servers speak of the agent that was here before: its removal has not reached it, or was cut short.
+// The servers have removed the former agent of this computer, and take this one for it. So it becomes another
+// device.
 void SessionController::beginAnew() {
     _logger.info("A former agent was removed here, this one is another device");
     _params.removeValue(param::DeviceToken);
     _params.setValue(param::InstallationId, common::util::generateRandomString(10));
     _params.setBool(param::InstalledAnew, false);
-    // All processes are linked by that name, so all start again.
+    // All processes use the InstallationId to find each other, so all start again.
     stop(StopType::FatalErrorOccurred);
 }
 
@@ -418,7 +418,7 @@ void SessionController::sendQuickView(const std::string& json, const std::string
 }
 
 void SessionController::tellTray(LinkState state) {
-    // Whoever comes later is told on coming.
+    // onIpcClientConnected tells a tray that starts later.
     _tray.sendSync(ConnectionStateChanged{state});
 }
 

@@ -26,8 +26,10 @@
 
 namespace solvane::unattended {
 
-// The link that keeps an installed agent within reach, for months. It signs in, watches that the servers are
-// really there, and hands what they ask for to whoever does it.
+// The agent's link to the servers. It signs in, checks with heartbeats that the servers answer, and passes
+// their requests on.
+//
+// Lives on the main thread.
 class SessionController final : public common::Delegate<ISessionControllerDelegate>,
                                 public ISystemInfoDelegate,
                                 private common::IConnectionControllerDelegate,
@@ -42,21 +44,22 @@ public:
         Helpers helpers;
     };
 
-    // All but the parts must outlive it.
+    // All arguments but the parts must outlive the object.
     SessionController(common::ITaskScheduler& scheduler, common::IParams& params,
                       interprocess::IIpcController& ipcController, IUserInterfaceController& tray,
                       Parts parts);
     ~SessionController() override;
 
     void start(const std::string& websiteUrl);
-    // The first reason counts, unless a later one is to uninstall. The delegate hears when it is done.
+    // Closes the link and then calls the delegate. The first reason counts, unless a later one is
+    // UninstallRequest.
     void stop(common::UnattendedStopReasonType reason);
     bool isStopping() const { return _stopReason != common::UnattendedStopReasonType::None; }
-    // The servers know who we are.
+    // Whether the servers have accepted this device.
     bool isOnline() const { return _isAuthenticated; }
     void reconnect();
     void checkForUpdate() { _update.checkRegularly(); }
-    // Moves the link when the region that it leads to is not well.
+    // Connects again when the servers' region is reported as unhealthy.
     void startAwsHealthCheck();
     void sendError(const std::string& message);
     void onRemoteSessionStarted();
@@ -68,13 +71,13 @@ private:
 
     void addMessages();
     void sendQuickView(const std::string& json, const std::string& text);
-    // What the link opens with next.
+    // For the next connection.
     void buildConnectionHeader();
     template <typename Record>
     void send(const Record& record);
     void tellTray(LinkState state);
     void handleMessage(const std::string& json);
-    // Whoever sends none leaves us the one that we have.
+    // An empty token changes nothing.
     void keepDeviceToken(const std::string& token);
     void onAccepted();
     void beginAnew();
@@ -122,10 +125,10 @@ private:
 
     common::UnattendedStopReasonType _stopReason = common::UnattendedStopReasonType::None;
     bool _hasEnded = false;
-    // Grows with each link and each end of one: what belongs to another one is void.
+    // Grows when a connection opens or ends. Tasks with a lower number are void.
     int _connection = 0;
     bool _isAuthenticated = false;
-    // How often in a row the servers have not taken this device's token.
+    // How often in a row the servers have not accepted this device.
     int _refusals = 0;
     Clock::time_point _lastHeartbeat;
 };

@@ -14,7 +14,7 @@ using common::UnattendedStopReasonType;
 
 namespace {
 
-// Servers that take a question and never answer it must not keep everybody out.
+// If the servers never send the parameters, other technicians can start a session after this time.
 constexpr std::int64_t longestPreparationMs = 60'000;
 
 } // namespace
@@ -38,7 +38,7 @@ void SessionRequests::request(const vdkcommands::DownloadApplet& request) {
         _waiting = request.GetParamsUrl;
         return refuse();
     }
-    // Who clicks twice would end what has just begun.
+    // A technician who clicks twice would end their own session.
     if (request.GetParamsUrl == _present) return;
     if (!isRunning()) return prepare(beginPreparation(), request.GetParamsUrl);
     _metrics.report({tags::unattendedSessionForcedTakeover, {}});
@@ -58,7 +58,7 @@ void SessionRequests::refuse() {
 
 void SessionRequests::join(const std::string& pinCode) {
     if (_isClosed) return;
-    // The customer will hear how that ends.
+    // The customer has clicked twice.
     if (_state == State::Preparing && _isJoining) return;
     if (isBusy()) {
         _logger.warning("There is a session already, nobody can join another one");
@@ -89,7 +89,6 @@ void SessionRequests::prepare(int preparation, const std::optional<std::string>&
     if (preparation != _preparation) return;
     _present = paramsUrl;
     if (!paramsUrl) {
-        // The servers' own mistake, of which they need not hear.
         _logger.error("Downloadparam url is missing");
         ++_preparation;
         return makeRoom();
@@ -130,7 +129,7 @@ void SessionRequests::onEnded() {
 
 void SessionRequests::makeRoom() {
     _state = State::Free;
-    // Its own: the next one may make room at once, when it fails.
+    // Taken out first, since prepare() may call this function again.
     const auto next = std::exchange(_waiting, std::nullopt);
     _present.reset();
     if (next) return prepare(beginPreparation(), next);

@@ -18,13 +18,12 @@ namespace solvane::unattended {
 
 class SessionController;
 
-// Who wants a session with this computer, and who gets it: there is one at a time, and from the moment that
-// it is being prepared. Whoever is refused has their turn when it is over, the last one only.
+// Decides which technician gets a session with this computer: one at a time. The latest request that was
+// refused starts when the present session is over.
 class SessionRequests {
 public:
-    // All outlive the object but for the controller. `onJoinFailed` is for the person at the computer, whose
-    // key has led to no session. `onFree` is called each time that nobody has the computer any more, and
-    // nobody waits for it.
+    // All arguments but `applets` must outlive the object. `onJoinFailed` tells the customer that their PIN
+    // has led to no session. `onFree` is called when a session is over and no request is waiting.
     using JoinFailure = interprocess::ipcmessages::AppletDownloadStatus::Status;
 
     SessionRequests(SessionController& link, common::IParams& params, common::ITaskQueue& queue,
@@ -32,12 +31,12 @@ public:
                     std::function<void(JoinFailure why)> onJoinFailed, std::function<void()> onFree);
 
     void request(const vdkcommands::DownloadApplet& request);
-    // The person at the computer has the key to a session.
+    // The customer has typed the PIN of a session.
     void join(const std::string& pinCode);
 
     void onStarted();
     void onEnded();
-    // From now on nothing begins.
+    // No session starts any more.
     void close();
 
     bool isBusy() const { return _state != State::Free; }
@@ -48,9 +47,9 @@ private:
 
     int beginPreparation();
     void prepare(int preparation, const std::optional<std::string>& paramsUrl);
-    // Only if it is still the one that counts. Whoever waits for it is told why.
+    // Ends a preparation, if it is still the latest, and tells the customer or the servers why.
     void giveUp(int preparation, const std::string& reason, JoinFailure why = JoinFailure::Failed);
-    // Whoever waits comes next.
+    // The session is over, and a waiting request starts.
     void makeRoom();
     void refuse();
 

@@ -8,7 +8,7 @@
 
 namespace solvane::unattended {
 
-// The user of this computer, as its domain knows them. Empty outside a domain.
+// The user's account in the domain. Empty if the computer is in none.
 struct AccountInfo {
     std::wstring accountName;
     std::wstring domainName;
@@ -19,7 +19,7 @@ struct QuickView;
 struct QuickViewHistory;
 } // namespace vdkcommands
 
-// Passes on how the computer is getting on. `text` goes with the message as it is.
+// Gets the computer's present figures for the servers. `text` is sent with the message unchanged.
 class ISystemInfoDelegate {
 public:
     virtual ~ISystemInfoDelegate() = default;
@@ -28,7 +28,7 @@ public:
     virtual void onQuickViewHistory(const vdkcommands::QuickViewHistory& history) = 0;
 };
 
-// What the agent tells of its computer: read once, when it starts.
+// Describes the computer as it was when the agent started.
 class SystemInfo final : private common::SystemInfoBase, public common::Delegate<ISystemInfoDelegate> {
 public:
     explicit SystemInfo(std::unique_ptr<common::ITaskQueue> taskQueue);

@@ -31,16 +31,16 @@ using helper::ApplicationType;
 
 namespace {
 
-// The process checker ends by force who takes 10 seconds.
+// The process checker ends a process by force that takes 10 seconds.
 constexpr std::int64_t longestLeaveMs = 7000;
 
-// How a session takes its leave when the agent ends.
+// Why a session ends if the agent does.
 AttendedStopReasonType sessionReason(UnattendedStopReasonType reason) {
     switch (reason) {
         case UnattendedStopReasonType::UninstallRequest:
             return AttendedStopReasonType::CustomerClose;
         case UnattendedStopReasonType::SessionChange:
-        // The computer or the service restarts, and the next agent goes on with the session.
+        // The computer or the Windows service restarts, and the next agent goes on with the session.
         case UnattendedStopReasonType::ProcessCheckerInitiatedStop:
             return AttendedStopReasonType::SessionChange;
         case UnattendedStopReasonType::SignedOut:
@@ -118,7 +118,7 @@ void UnattendedApplication::reportStart() {
     _logger.info("params: '%s'", _params.maskedDump().c_str());
 }
 
-// Whoever installs the agent writes it there. Its lack shows only when a technician can't get in.
+// An installer writes the key to the registry. The log tells if it is missing.
 void UnattendedApplication::checkPublicKey() {
     const auto path = common::util::agentKey(_params.getValue(param::CompanyId));
     common::util::RegKey key;
@@ -212,7 +212,7 @@ bool UnattendedApplication::stopRemoteSession(const StopReason& reason) {
     return true;
 }
 
-// The process checker of this process has no more to do either.
+// A Windows service replaces this process and its process checker.
 void UnattendedApplication::giveWayToService() {
     _params.removeValue(param::UserMode);
     _params.removeValue(param::RegisteredProcess);
@@ -222,7 +222,7 @@ void UnattendedApplication::giveWayToService() {
 }
 
 void UnattendedApplication::quit(const StopReason& reason) {
-    // An uninstallation can't be taken back: the servers know of it.
+    // The servers already know of a removal, so it replaces any other reason.
     if (_isQuitting && (_stopReason.uninstall || !reason.uninstall)) return;
     const auto* const name = common::toString(reason.type);
     _logger.info("Quit with reason: %s", name);
@@ -230,7 +230,7 @@ void UnattendedApplication::quit(const StopReason& reason) {
                      {{common::metrics::names::version, common::clientVersion}, {"reason", name}}});
     _stopReason = reason;
     _needsUninstall = reason.uninstall;
-    // A service removes its folder itself.
+    // For a Windows service, the process checker removes the folder.
     _needsCleanup |= reason.cleanup && !_params.getBool(param::Service, false);
     if (reason.notifyProcessChecker) {
         _ipcController->sendSync(ApplicationType::ProcessChecker, persistence::json_serialize(QuitRequest{

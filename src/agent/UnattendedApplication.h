@@ -16,11 +16,11 @@ namespace solvane::unattended {
 
 class SessionController;
 
-// The agent on a computer that nobody sits at: it keeps the link to the servers and runs the sessions that
-// technicians open, one at a time.
+// The agent's main process: it keeps the link to the servers and runs the technicians' sessions, one at a
+// time.
 //
-// With "Offline" it is the customer's own application: the same agent without the link, whose sessions begin
-// with a key that the customer has.
+// With "Offline" it is the customer's application: it has no link, and a session begins when the customer
+// types its PIN.
 class UnattendedApplication final : public common::Application,
                                     private interprocess::IIpcControllerClient,
                                     private ISessionControllerDelegate {
@@ -32,7 +32,7 @@ public:
                           std::unique_ptr<common::IConnectionController> connectionController);
     ~UnattendedApplication() override;
 
-    // Goes on with a session whose parameters still lie in the work folder.
+    // Also goes on with a session that the last agent has left in the work folder.
     bool start() override;
     void finishStopping() override;
     void onLocalSocketMessage(const std::string& error) override;
@@ -44,12 +44,12 @@ private:
     void checkPublicKey();
     void addMessages();
     void makeLink(std::unique_ptr<common::IConnectionController> connectionController);
-    // Between sessions these questions are ours.
+    // Asks the user for the passwords of proxies. During a session, the session does.
     void answerProxies();
     void setSessionIsRunning(bool isRunning);
     void giveWayToService();
 
-    // From here on nothing begins. A session takes its leave first.
+    // Stops the link and the session, and then calls letGo().
     void quit(const StopReason& reason);
     void letGo();
     void push(std::function<void()> task, std::int64_t delayMs = 0);

@@ -22,7 +22,7 @@ enum class UnattendedStopReasonType : std::int32_t {
 // "Unknown" for a value outside the list.
 const char* toString(UnattendedStopReasonType type);
 
-// What follows from the reason.
+// A reason and what follows from it.
 struct UnattendedStopReason {
     UnattendedStopReason(UnattendedStopReasonType type = UnattendedStopReasonType::None);
 

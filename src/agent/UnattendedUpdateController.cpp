@@ -21,7 +21,6 @@ UnattendedUpdateController::UnattendedUpdateController(std::unique_ptr<common::I
 void UnattendedUpdateController::downloadUpdate(const std::string& url, const std::string& version,
                                                 Completion completion) {
     reportMetric(tags::unattendedUpdateDownloadStarting, version);
-    // What was fetched before goes with its folder.
     _downloadedVersion.clear();
     _filePath.clear();
     _downloader->download(
@@ -56,7 +55,6 @@ void UnattendedUpdateController::downloadUpdate(const std::string& url, const st
 
 void UnattendedUpdateController::installUpdate(const std::wstring& serviceName, Completion completion) {
     reportMetric(tags::unattendedUpdateInstallStarting, _downloadedVersion);
-    // Each value as one argument, whatever it holds.
     const auto arguments = L" -serviceId " + text::quoted(serviceName) + L" -wd " +
                            text::quoted(text::toWide(common::util::getModuleDirectory().string()));
     _worker.run([path = _filePath, arguments] { return common::util::startSignedProgram(path, arguments); },

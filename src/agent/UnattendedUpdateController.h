@@ -5,16 +5,16 @@
 
 namespace solvane::unattended {
 
-// Fetches the agent's own installer and starts it, if the signer of this program has signed it too. The
-// installer then replaces the programs under the running service.
+// Downloads the agent's installer and starts it, if it has the agent's signer. The installer then replaces
+// the programs of the running agent.
 //
-// Lives on the main thread. Nobody hears of what is still on its way when it goes.
+// Lives on the main thread. Its destructor drops all callbacks.
 class UnattendedUpdateController final : public UpdateController {
 public:
     UnattendedUpdateController(std::unique_ptr<common::ITaskQueue> queue,
                                std::unique_ptr<common::IDownloader> downloader);
 
-    // Whatever was downloaded before goes first.
+    // Removes earlier downloads.
     void downloadUpdate(const std::string& url, const std::string& version, Completion completion) override;
     void installUpdate(const std::wstring& serviceName, Completion completion) override;
 

@@ -14,7 +14,7 @@
 
 namespace solvane::unattended {
 
-// What all packages have in common: where one lies, of which version it is, and how far it has come.
+// The path, the version and the state of a package.
 class UpdateController : public IUpdateController {
 public:
     bool hasDownloadedUpdate() const override { return !_downloadedVersion.empty(); }
@@ -44,7 +44,7 @@ private:
     std::string _version;
 
 protected:
-    // Goes first: it knows who waits for a download.
+    // Destroyed first: it holds callbacks to this object.
     const std::unique_ptr<common::IDownloader> _downloader;
 };
 

@@ -10,7 +10,7 @@ using helper::ApplicationType;
 
 namespace {
 
-// Windows takes no longer one, and no file of parameters is read that is too long.
+// Windows allows no longer password. A long one would make the parameter file unreadable.
 constexpr std::size_t longestPassword = 256;
 
 } // namespace
@@ -64,7 +64,7 @@ void UserInterfaceController::onIpcClientMessageReceived(const ApplicationType& 
     _messages.handle(from, json, _logger);
 }
 
-// Whatever name the tray gives: it is that user's own program.
+// Stored for the tray's own user, whatever name the message has: any program of the user can send it.
 void UserInterfaceController::store(const StoreAutologonCredentials& credentials) {
     if (!credentials.username || !credentials.password)
         return _logger.warning("Credentials are stored as a pair or not at all");

@@ -11,12 +11,12 @@
 
 namespace solvane::unattended {
 
-// The agent's side of the link to its tray, which also keeps the credentials that sessions sign in with. When
-// it goes, the tray is told to go as well.
+// The agent's link to its tray icon. It stores the credentials with which a technician signs in to Windows.
+// Its destructor asks the tray to quit.
 class UserInterfaceController final : public IUserInterfaceController,
                                       private interprocess::IIpcControllerClient {
 public:
-    // All of them outlive it.
+    // The arguments must outlive the object.
     UserInterfaceController(common::ISafeStore& safeStore, interprocess::IIpcController& ipcController,
                             common::IParams& params);
     ~UserInterfaceController() override;
@@ -27,21 +27,20 @@ public:
 private:
     void store(const interprocess::ipcmessages::StoreAutologonCredentials& credentials);
     void revoke();
-    // Nobody is to be asked again.
     void forgetProxyQuestion();
 
     // IIpcControllerClient
     void onIpcClientConnected(const std::string& name) override;
     void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) override;
 
-    // Whoever signs in next is asked again.
+    // The user has declined. The next user is asked again.
     bool _hasDeclinedProxy = false;
     common::AutologonCredentials _credentials;
     interprocess::IIpcController& _ipcController;
     const helper::ApplicationType _uiKind;
     common::Logger _logger{"UiLauncher"};
     interprocess::IpcMessageHandlers _messages;
-    // What each tray that comes has to know: the latest message of each kind.
+    // The latest message of each kind, for a tray that starts later.
     std::map<std::size_t, interprocess::ipcmessages::IpcMessage> _latest;
 };
 

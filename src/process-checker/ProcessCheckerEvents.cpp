@@ -108,7 +108,8 @@ State ProcessCheckerApplication::OnIpcConnected(std::string peer) {
     if (_bundle.isMainComponent(peer)) {
         _uiKeepAlive = true;
         _answerDue = Clock::time_point::max();
-        // An installation waits for this answer. An agent that crashes at its work does so before.
+        // An installation waits for this answer. An agent that crashes right after its start must not give
+        // it.
         push([this] { expectAnswer(); }, firstQuestionMs);
     }
     return _machine.state();

@@ -19,9 +19,9 @@ using State = ExternalFeatureModule::FeatureModuleState;
 namespace {
 
 constexpr int minutesUntilRestart = 10;
-// For a program that was asked to end.
+// How long a module may take to end when it is asked to.
 constexpr auto patience = 850ms;
-// Until the system has ended one.
+// How long Windows may take to end a module by force.
 constexpr auto longestEnd = 1s;
 constexpr char terminateMessage[] = R"({"type":"TerminateApp"})";
 
@@ -74,7 +74,7 @@ void ExternalFeatureModule::start() {
 void ExternalFeatureModule::launch() {
     _worker.run(
         [folder = _folder, version = _settings.version, program = _program] {
-            // An agent that was killed has left its module behind.
+            // The module of an agent that was killed still runs.
             common::wts::KillProcessesInFolder(folder, longestEnd);
             removeOtherVersions(folder, version, program);
             return common::util::hasOwnSigner(folder / version / program);
@@ -120,7 +120,7 @@ void ExternalFeatureModule::stop(std::function<void()> stopped) {
     }
     _isStopping = true;
     _end = Clock::now() + patience;
-    // One that has just ended by itself would leave it to its successor.
+    // If the module has just ended by itself, the next one would read this message and end.
     if (_process.isRunning()) _ipc.send(terminateMessage);
     _worker.queue().push(
         [this, plan = _plan] {

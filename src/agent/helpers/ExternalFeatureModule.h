@@ -15,8 +15,8 @@
 
 namespace solvane::unattended {
 
-// A program that runs as long as the agent does. It has a folder of its own, with one for each version, and
-// another for what it is told.
+// A program that runs as long as the agent does. Its folder has a subfolder for each version, and "IPC" for
+// the agent's messages.
 //
 // Lives on the main thread.
 class ExternalFeatureModule {
@@ -32,7 +32,7 @@ public:
     };
     struct Settings {
         std::string version;
-        // The module's own name, also that of its folder.
+        // Of the module and of its folder.
         std::string name;
         std::string companyId;
         std::string hostId;
@@ -41,24 +41,24 @@ public:
     };
 
     static std::filesystem::path folderOf(const std::string& name);
-    // The same in each version's folder.
     static std::string programOf(const std::string& name) { return name + ".exe"; }
 
-    // The other two outlive it.
+    // The worker and the loop must outlive the object.
     ExternalFeatureModule(Settings settings, service::Worker& worker, common::IMainLoop& loop);
     ~ExternalFeatureModule();
 
-    // The installed one; empty when there is none.
+    // The installed version, or empty.
     std::string getVersion() const { return _settings.version; }
     FeatureModuleState getState() const { return _state; }
     void setState(FeatureModuleState state) { _state = state; }
     void setVersion(const std::string& version) { _settings.version = version; }
 
-    // Only when it is installed or has been stopped. From then on it is started again when it ends.
+    // Does nothing unless the module is installed or stopped. When the program ends, it is started again
+    // later.
     void start();
-    // Asks the program to end, and ends it when it takes too long. Then calls back, at once when none runs.
+    // Asks the program to end, and ends it by force when it takes too long. Then calls `stopped`.
     void stop(std::function<void()> stopped);
-    // Blocks until the program has ended that was asked to.
+    // Blocks until a program that is being stopped has ended.
     void finishStopping();
     void sendCommand(const std::string& command) { _ipc.send(command); }
 
@@ -82,9 +82,9 @@ private:
     FeatureModuleState _state;
     HelperProcess _process;
 
-    // Grows with each start and stop: what was planned before is void.
+    // Grows with each start and stop. Tasks with a lower number are void.
     int _plan = 0;
-    // From its start until its end has been noticed.
+    // From the start of the program until this object has noticed its end.
     bool _isAlive = false;
     bool _isStopping = false;
     Clock::time_point _end;

@@ -24,12 +24,12 @@ constexpr int retryMinutes = 20;
 
 struct ExternalFeatureModuleController::Kind {
     FeatureModuleType type;
-    // Also that of its folder.
+    // Of the module and of its folder.
     const char* name;
-    // Parameters: where its packages are, and which version is installed.
+    // The parameters with the address of the packages and the installed version.
     const param::Text& url;
     const param::Text& version;
-    // The one that brings the module to this computer.
+    // A computer with this parameter has the module.
     const param::Text& needed;
 };
 
@@ -69,7 +69,7 @@ void ExternalFeatureModuleController::start() {
 void ExternalFeatureModuleController::stop() {
     if (!_calls) return;
     _logger.info("Stopping external feature modules");
-    // All are told before the first one is waited for.
+    // Tell all modules to end before waiting for the first one.
     for (auto& [type, module] : _modules) module->stop({});
     for (auto& [type, module] : _modules) module->finishStopping();
     _modules.clear();
@@ -90,7 +90,7 @@ void ExternalFeatureModuleController::startModules() {
 }
 
 void ExternalFeatureModuleController::initModule(const Kind& kind) {
-    // An update that was recorded by somebody else may have any name.
+    // The parameter may come from the servers or the registry, and name no folder.
     const auto version = _params.getValue(kind.version);
     common::util::createPrivateDirectory(_token.file().parent_path());
     _modules[kind.type] = std::make_unique<ExternalFeatureModule>(
@@ -144,7 +144,7 @@ void ExternalFeatureModuleController::downloadNewVersion(const Kind& kind, const
     if (state == State::Running) {
         return module(kind).stop([this, &kind, update] { downloadNewVersion(kind, update); });
     }
-    // The day before's is still on its way.
+    // Yesterday's update is still being downloaded or installed.
     if (state == State::Downloading || state == State::Installing) return;
     _logger.info("Downloading new version of %s external feature module. Version: %s", kind.name,
                  update.version.c_str());
@@ -189,7 +189,7 @@ void ExternalFeatureModuleController::onInstalled(const Kind& kind, const std::s
     module.start();
 }
 
-// After a new one could not be had.
+// Goes on with the present version after an update that has failed.
 void ExternalFeatureModuleController::startInstalled(const Kind& kind) {
     auto& module = this->module(kind);
     if (module.getVersion().empty()) {

@@ -17,13 +17,13 @@
 
 namespace solvane::unattended {
 
-// Keeps the modules running that the parameters name, and looks for a newer version of each once a day. What
-// can't be had, is damaged or is another signer's leaves the installed one at work.
+// Runs the modules that the parameters name, and asks the servers once a day for a newer version of each. If
+// it can't be installed, the present one goes on.
 class ExternalFeatureModuleController final : public IExternalFeatureModuleController {
 public:
     enum class FeatureModuleType : std::int32_t { AlertsModule = 1, PatchManagementModule, AntivirusModule };
 
-    // The parameters and the loop outlive it.
+    // The parameters and the loop must outlive the object.
     ExternalFeatureModuleController(std::unique_ptr<common::ITaskQueue> queue,
                                     std::unique_ptr<common::IDownloader> downloader,
                                     std::unique_ptr<IApiEndpointCalls> calls,
@@ -60,7 +60,7 @@ private:
     service::Worker _worker;
     ModuleToken _token;
     std::map<FeatureModuleType, std::unique_ptr<ExternalFeatureModule>> _modules;
-    // These know who waits for them, and go when it's over.
+    // They hold callbacks to this object, so stop() destroys them.
     std::unique_ptr<common::IDownloader> _downloader;
     std::unique_ptr<IApiEndpointCalls> _calls;
     std::unique_ptr<UnzipController> _unzipController;

@@ -14,7 +14,7 @@ namespace solvane::unattended {
 namespace fs = std::filesystem;
 
 FileBasedIpc::FileBasedIpc(fs::path folder) : _folder(std::move(folder)) {
-    // What it can't make it can't write to either, and says so then.
+    // If this fails, so does each message, which is logged.
     common::util::createPrivateDirectory(_folder);
 }
 
@@ -29,7 +29,7 @@ fs::path FileBasedIpc::nextFile() {
 
 void FileBasedIpc::send(const std::string& message) {
     const auto path = nextFile();
-    // Not in the folder itself, where a reader may take whatever is there.
+    // Written beside the folder, so that the module never reads half a message.
     const auto unfinished = _folder.string() + ".new";
     std::ofstream file(unfinished, std::ios::binary);
     file << boost::replace_all_copy(message, "\n", "\r\n");

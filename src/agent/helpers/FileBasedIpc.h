@@ -8,11 +8,11 @@
 
 namespace solvane::unattended {
 
-// The way from the agent to one of its modules: a text file for each message, whose names count in the order
-// of sending. The module finds only whole ones, and removes them.
+// Sends messages to one of the agent's modules: a text file for each, named in the order of sending. The
+// module removes them. There is no way back.
 class FileBasedIpc {
 public:
-    // The folder is made when it is missing.
+    // Makes the folder if it is missing.
     explicit FileBasedIpc(std::filesystem::path folder);
 
     void send(const std::string& message);
@@ -22,7 +22,8 @@ private:
 
     const std::filesystem::path _folder;
     common::Logger _logger{"ExternalFeatureModuleFileBasedIpc"};
-    // In milliseconds since 1970, or later when there were more messages than milliseconds.
+    // In milliseconds since 1970. It runs ahead of the clock when there are several messages in a
+    // millisecond.
     std::int64_t _lastName = 0;
 };
 

@@ -12,20 +12,20 @@
 
 namespace solvane::unattended {
 
-// A program that the agent has started, without a window. It ends with this object.
+// A program without a window that the agent has started. The destructor ends it.
 class HelperProcess {
 public:
-    // `onEnd` is called in the main loop, and must let this object live.
+    // `onEnd` is called in the main loop. It must not destroy this object.
     HelperProcess(common::IMainLoop& loop, std::function<void()> onEnd) : _end(loop, std::move(onEnd)) {}
     ~HelperProcess() { terminate(1); }
 
-    // The program comes first in the command; the folder is the current one when it is empty. The result is
-    // empty when the program runs, else why not.
+    // The command begins with the program. An empty folder means the current one. Returns why the program
+    // does not run, or an empty text.
     std::string start(const std::vector<std::wstring>& command, const std::filesystem::path& folder = {});
     bool isRunning() const { return _end.isRunning(_id); }
     // False when it can't be ended. Does not wait.
     bool terminate(UINT exitCode);
-    // Blocks. Whoever is told so is not called again.
+    // Blocks. After true, `onEnd` is not called any more.
     bool hasEndedWithin(std::chrono::milliseconds limit);
     // 259 while it runs.
     DWORD exitCode() const;

@@ -11,22 +11,22 @@ struct ExternalFeatureModuleCommand {
     std::string label;
     // "AlertsModule", "PatchManagementModule" or "AntivirusModule".
     std::string moduleName;
-    // The module gets it as it stands.
+    // Sent to the module unchanged.
     std::string command;
 };
 
 class IExternalFeatureModuleControllerDelegate {
 public:
     virtual ~IExternalFeatureModuleControllerDelegate() = default;
-    // The answer comes with onTokenReceived.
+    // The answer comes by IExternalFeatureModuleController::onTokenReceived.
     virtual void requestToken() = 0;
 };
 
-// The modules that run beside the agent. Lives on the main thread.
+// Runs the agent's modules. Lives on the main thread.
 class IExternalFeatureModuleController : public common::Delegate<IExternalFeatureModuleControllerDelegate> {
 public:
     virtual void start() = 0;
-    // For good.
+    // They can't be started again.
     virtual void stop() = 0;
     virtual void forwardCommand(const ExternalFeatureModuleCommand& command) = 0;
     virtual void onTokenReceived(const std::string& token) = 0;

@@ -13,16 +13,16 @@ struct RemoteExecutionRequest {
     std::string token;
 };
 
-// Has the runner do one job each time. Lives on the main thread.
+// Starts a runner for each job. Lives on the main thread.
 class IRemoteExecutionController {
 public:
     virtual ~IRemoteExecutionController() = default;
 
     virtual void run(const RemoteExecutionRequest& request) = 0;
-    // Those that were queued so far, in their order.
+    // Starts all queued jobs, in their order.
     virtual void runQueued() = 0;
     virtual void setRunnerPath(const std::wstring& path) = 0;
-    // From any thread.
+    // May be called from any thread.
     virtual void queueRun(const RemoteExecutionRequest& request) = 0;
     virtual bool isRunning() const = 0;
     virtual void killAll() = 0;

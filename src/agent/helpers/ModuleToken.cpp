@@ -33,7 +33,7 @@ std::string decodeUrlSafe(std::string text) {
     return {bytes.begin(), bytes.end()};
 }
 
-// Of a JSON web token. Whether it is genuine is up to the servers that the modules show it to.
+// In hours since 1970. The signature of the token is not checked: the servers do that when a module signs in.
 std::int64_t decodeTokenExpiry(const std::string& token, common::ILogger& logger) {
     const auto first = token.find('.');
     const auto second = token.find('.', first + 1);
@@ -53,7 +53,7 @@ std::int64_t decodeTokenExpiry(const std::string& token, common::ILogger& logger
     }
     const auto expiry = claims.FindMember("exp");
     constexpr double secondsInHour = 3600;
-    // Later ones don't fit into a parameter, and earlier ones are none.
+    // The parameter holds no larger number.
     const bool isTime = expiry != claims.MemberEnd() && expiry->value.IsNumber() &&
                         expiry->value.GetDouble() >= 0 && expiry->value.GetDouble() / secondsInHour < 1e9;
     if (isTime) return static_cast<std::int64_t>(expiry->value.GetDouble() / secondsInHour);
@@ -71,7 +71,7 @@ ModuleToken::ModuleToken(common::IParams& params, common::ITaskQueue& queue, com
       _request(std::move(request)),
       _file(common::util::getModuleDirectory() / "externalmodules" / "token.txt") {}
 
-// In whole hours since 1970, as all that is compared here.
+// In whole hours since 1970.
 std::int64_t ModuleToken::expiry() const {
     return _params.getInt(param::ExternalModuleTokenExpDate, 0);
 }
@@ -123,7 +123,7 @@ void ModuleToken::request() {
     _queue.push([this] { _request(); }, requestDelay);
     _queue.push(
         [this, before = expiry()] {
-            // The old one may be good for a while yet.
+            // The expiry stays the same if the servers have not answered, even while the old token is valid.
             if (expiry() != before && expiry() - now() >= 1) return;
             _logger.warning("Token response did not arrived in time, requesting again.");
             request();

@@ -11,19 +11,19 @@
 
 namespace solvane::unattended {
 
-// The credential that the modules share. They read it from a file, and it is renewed an hour or more before
-// it runs out.
+// The token with which the modules sign in to the servers. They read it from a file. The agent asks for a new
+// one an hour or more before it expires.
 class ModuleToken {
 public:
-    // All outlive the object. `request` asks the servers for a new one.
+    // `request` asks the servers for a new token. The other arguments must outlive the object.
     ModuleToken(common::IParams& params, common::ITaskQueue& queue, common::ILogger& logger,
                 std::function<void()> request);
 
     const std::filesystem::path& file() const { return _file; }
 
-    // Whether the one from before is still good. Without one, it is asked for.
+    // Whether the stored token is still valid. If not, asks for a new one.
     bool resume();
-    // False when the modules can't do anything with it.
+    // Stores a new token. False when it is none.
     bool take(const std::string& token);
 
 private:

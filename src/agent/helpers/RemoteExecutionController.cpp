@@ -15,7 +15,7 @@ namespace tags = common::metrics::tags;
 namespace {
 
 constexpr std::int64_t longestRunMs = 9'001'000;
-// Where the job's credential stands in a command.
+// The index of the job's credential in a command.
 constexpr std::size_t tokenPlace = 6;
 
 std::string shown(std::vector<std::wstring> command) {
@@ -45,7 +45,7 @@ void RemoteExecutionController::runQueued() {
 
 void RemoteExecutionController::run(const RemoteExecutionRequest& request) {
     _metrics.report({tags::unattendedRemoteExecutionStarting, {}});
-    // The runner is another product, which reads its options here, and the job's token with them.
+    // The runner accepts the token on its command line only.
     _waiting.push_back({_runnerPath, L"--Run:Id", text::toWide(request.runId), L"--Credentials:HostId",
                         text::toWide(request.hostId), L"--Credentials:Token", text::toWide(request.token),
                         L"--Credentials:CompanyId", text::toWide(_companyId),
@@ -53,7 +53,7 @@ void RemoteExecutionController::run(const RemoteExecutionRequest& request) {
     if (_waiting.size() == 1) checkNext();
 }
 
-// One after the other, so that they start in their order.
+// Checks one runner after the other, so that the jobs start in their order.
 void RemoteExecutionController::checkNext() {
     _worker.run([runner = std::filesystem::path(
                      text::toUtf8(_waiting.front().front()))] { return common::util::hasOwnSigner(runner); },

@@ -13,11 +13,10 @@
 
 namespace solvane::unattended {
 
-// Starts a runner only if the signer of this program has signed it too. Jobs run beside each other, and none
-// outlives this object.
+// Starts a runner only if it has the agent's signer. Several jobs can run at once. They end with this object.
 class RemoteExecutionController final : public IRemoteExecutionController {
 public:
-    // The loop outlives it.
+    // The loop must outlive the object.
     RemoteExecutionController(std::unique_ptr<common::ITaskQueue> queue, common::IMainLoop& loop,
                               std::string companyId);
 
@@ -48,13 +47,13 @@ private:
     std::mutex _mutex;
     std::deque<RemoteExecutionRequest> _pendingRuns;
 
-    // The first one's runner is being checked.
+    // The runner of the first command is being checked.
     std::deque<Command> _waiting;
-    // An older one counts no more.
+    // Results of checks with a lower number are void.
     int _check = 0;
     std::map<int, HelperProcess> _runs;
     int _lastRun = 0;
-    // Goes first: its tasks are about the others.
+    // Destroyed first: its tasks use the members above.
     service::Worker _worker;
 };
 

@@ -76,7 +76,7 @@ void RemoteExecutionUpdateController::onUnzipped(const fs::path& folder, bool is
     const auto version = _downloadedVersion;
     if (!isUnpacked) {
         _logger.error("Could not unzip downloaded remote execution package.");
-        // The runner that was there before still is.
+        // The former runner is still installed.
         _filePath.clear();
         _downloadedVersion.clear();
         setState(State::Idle);

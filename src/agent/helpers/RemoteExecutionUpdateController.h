@@ -6,10 +6,10 @@
 
 namespace solvane::unattended {
 
-// Fetches the remote-execution runner, and puts it into a folder of the work folder that bears its version. A
-// package that is damaged or another signer's changes nothing.
+// Installs the remote-execution runner in the work folder, in a folder named after its version. A package
+// that is damaged, or has another signer than the agent, changes nothing.
 //
-// Lives on the main thread. Nobody hears of what is still on its way when it goes.
+// Lives on the main thread. Its destructor drops all callbacks.
 class RemoteExecutionUpdateController final : public UpdateController {
 public:
     RemoteExecutionUpdateController(std::unique_ptr<common::ITaskQueue> queue,
@@ -17,9 +17,9 @@ public:
                                     std::unique_ptr<UnzipController> unzipController);
 
     void downloadUpdate(const std::string& url, const std::string& version, Completion completion) override;
-    // The service has no part in it.
+    // The name of the Windows service is not used.
     void installUpdate(const std::wstring& serviceName, Completion completion) override;
-    // The runner, once there is one.
+    // The path of the runner, once one is installed.
     std::wstring getFilePath() const override;
 
 private:

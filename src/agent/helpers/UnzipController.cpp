@@ -36,7 +36,7 @@ void UnzipController::unzip(const fs::path& package, const fs::path& folder, con
 bool UnzipController::install(const fs::path& package, const fs::path& folder, const std::string& program) {
     const auto unpacked = folder.parent_path() / "unpacking";
     std::error_code error;
-    // What somebody left who was killed.
+    // An agent that was killed may have left files here.
     fs::remove_all(unpacked, error);
     fs::create_directories(unpacked, error);
     if (error) {
@@ -50,7 +50,7 @@ bool UnzipController::install(const fs::path& package, const fs::path& folder, c
 
 bool UnzipController::extract(const fs::path& package, const fs::path& folder, const std::string& program) {
     try {
-        // Some packages are signed as a whole, the others hold signed programs.
+        // Some packages are signed as a whole. The others hold signed programs.
         if (auto archive = common::util::openSignedArchive(package)) {
             extract(*archive, folder);
         } else {
@@ -59,7 +59,7 @@ bool UnzipController::extract(const fs::path& package, const fs::path& folder, c
             if (const auto code = common::util::findForeignCode(folder); !code.empty())
                 throw std::runtime_error(code.lexically_relative(folder).string() + foreign);
         }
-        // It is asked for each time before it starts.
+        // The agent checks this again before each start, so a program without it would never run.
         if (!common::util::hasOwnSigner(folder / program)) throw std::runtime_error(program + foreign);
         return true;
     } catch (const std::runtime_error& error) {

@@ -12,8 +12,9 @@
 
 namespace solvane::unattended {
 
-// Unpacks the helpers' packages beside the main thread, where it lives. Nobody hears of what is still under
-// way when it goes, and nothing of that stays.
+// Unpacks the packages of the agent's helpers in a worker.
+//
+// Lives on the main thread. Its destructor drops all callbacks, and removes what is not fully unpacked.
 class UnzipController {
 public:
     // Called on the main thread.
@@ -22,10 +23,9 @@ public:
     explicit UnzipController(std::unique_ptr<common::ITaskQueue> queue) : _worker(std::move(queue)) {}
     ~UnzipController() { _isOver = true; }
 
-    // The folder appears, or is replaced, when all of the package is there, and our signer has signed it, or
-    // its program and all else in it that can run or be loaded, and the program is not older than one beside
-    // the folder; otherwise all stays as it is. Either way the package goes, with the folder that it was
-    // fetched into. Only one at a time can be made in the same place.
+    // Makes or replaces `folder` if the package is whole and the agent's signer has signed it, or has signed
+    // all in it that can run or be loaded. Otherwise nothing changes. Either way the package is removed, with
+    // the folder where it lies. One call at a time for folders with the same parent.
     void unzip(const std::filesystem::path& package, const std::filesystem::path& folder,
                const std::string& program, Completion completion);
 

@@ -28,7 +28,7 @@ bool isFolderName(const std::string& version) {
     const bool isPlain = std::all_of(version.begin(), version.end(), [](unsigned char c) {
         return c >= 0x80 || std::isalnum(c) || c == '.' || c == '-' || c == '_' || c == '+';
     });
-    // Some file systems leave out dots at the end.
+    // Windows drops dots at the end of a name.
     return isPlain && !version.empty() && version.back() != '.' &&
            std::none_of(std::begin(otherFolders), std::end(otherFolders),
                         [&](const char* name) { return common::equalsIgnoringCase(version, name); });
@@ -58,7 +58,8 @@ void removeOtherVersions(const std::filesystem::path& home, const std::string& v
             !(std::filesystem::exists(folder / program, ignored) ||
               std::filesystem::is_empty(folder, ignored)))
             continue;
-        // After a crash of the agent, the rest still counts as a version.
+        // The program goes last: if the agent is killed now, the rest still counts as a version and goes the
+        // next time.
         for (const auto& path : contentOf(folder)) {
             if (path.filename() != program) std::filesystem::remove_all(path, ignored);
         }

@@ -7,17 +7,17 @@
 
 namespace solvane::unattended {
 
-// Versions come from outside and name folders, which are removed when the next one comes. This tells whether
-// a version is one plain name, and not that of a folder with another purpose.
+// Whether a version that the servers have sent can name a folder: a plain name, and none of the agent's other
+// folders.
 bool isFolderName(const std::string& version);
 
-// Where a package is fetched to, below the folder that is its program's; empty when there can't be such a
-// place. What lies there from earlier downloads goes, which may take a while.
+// Makes the folder for the download of a package, below the folder of its program, and removes earlier
+// downloads there, which may take a while. Empty when it can't be made.
 std::filesystem::path makeDownloadFolder(const std::filesystem::path& home, const std::string& version,
                                          common::ILogger& logger);
 
-// Removes the versions that this one has replaced. A folder counts as a version if it holds the program, or
-// nothing.
+// Removes all other versions from a program's folder. A folder counts as a version if it holds the program or
+// is empty.
 void removeOtherVersions(const std::filesystem::path& home, const std::string& version,
                          const std::string& program);
 
