@@ -267,12 +267,16 @@ TEST_CASE_METHOD(ChatFixture, "a file's line follows it to every end") {
     const auto third = file("third", "", "a.txt", 0);
     chat.addFile(third, true);
     chat.updateFile(after(third, Status::Failed, Problem::Changed));
+    const auto automatic = file("automatic", "Lee", "b.txt", 0);
+    chat.addFile(automatic, true);
+    chat.updateFile(after(automatic, Status::Failed, Problem::NoRoom));
     // What comes late takes no end back.
     chat.updateFile(in);
     CHECK(lines() ==
           QStringList{"File transfer was cancelled by You\n'report.pdf' (2 KB)",
                       "'fix (2).exe' (2 KB) received.",
-                      "Failed to send 'a.txt' (< 1 KB).\nThe file was changed while it was being sent."});
+                      "Failed to send 'a.txt' (< 1 KB).\nThe file was changed while it was being sent.",
+                      "Failed to receive 'b.txt' (< 1 KB).\nThere is not enough room for it there."});
 
     auto fetched = file("fetched", "", "log.txt", 2048);
     fetched.transferType = 1;

@@ -132,11 +132,8 @@ QString FileTransferItemWidget::text() const {
     }
 }
 
-// A line of its own, for those that the customer can do something about. Another place helps only a file that
-// still waits for one.
+// A line of its own, for those that the customer can do something about.
 QString FileTransferItemWidget::textOfProblem() const {
-    const bool isOfPlace = _info.problem == Problem::NoRoom || _info.problem == Problem::NotWritable;
-    if (isOfPlace && _info.status != Status::New) return {};
     constexpr std::pair<Problem, const char*> texts[] = {
         {Problem::Unreadable, "QMSG_FILEUNREADABLE"},
         {Problem::Changed, "QMSG_FILECHANGED"},
@@ -145,7 +142,10 @@ QString FileTransferItemWidget::textOfProblem() const {
     };
     const auto* const found = std::find_if(std::begin(texts), std::end(texts),
                                            [this](const auto& text) { return text.first == _info.problem; });
-    return found == std::end(texts) ? QString() : '\n' + QObject::tr(found->second);
+    if (found == std::end(texts)) return {};
+    // A file that still waits has only its place against it.
+    const bool isWaiting = _info.status == Status::New;
+    return '\n' + QObject::tr(found->second) + (isWaiting ? ' ' + QObject::tr("QMSG_FILEOTHERPLACE") : "");
 }
 
 void FileTransferItemWidget::update(const Info& info) {
