@@ -88,7 +88,7 @@ const stageTexts = {
     FileUploaded: ({isOurs}) => isOurs ? "Waits for the customer" : "Is here",
     FileDownloadStarted: ({isOurs}) => isOurs ? "The customer is saving it" : "Is being saved",
     FileTransferFinished: ({isOurs}) => isOurs ? "The customer has it" : "Saved",
-    FileTransferCancelled: ({canceller}) => canceller === "Technician" ? "Cancelled from here" : "Cancelled at the customer's",
+    FileTransferCancelled: ({canceller}) => canceller === "Technician" ? "Cancelled from here" : "Stopped at the customer's",
 };
 const isMoving = ({isOurs, stage}) => stage === (isOurs ? "FileDownloadStarted" : "FileOffered");
 

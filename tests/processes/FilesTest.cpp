@@ -89,8 +89,7 @@ TEST_CASE("The customer and the technician send each other files, and the techni
     reader.pressButton("Cancel", "shift+Tab shift+Tab");
     // A question that has not been seen yet takes no answer.
     press("File Transfer", "sleep 0.5 key Tab space");
-    browser.waitFor(
-        "document.querySelector('.transfers').innerText.includes(\"Cancelled at the customer's\")");
+    browser.waitFor("document.querySelector('.transfers').innerText.includes(\"Stopped at the customer's\")");
     session.backend.tell("back");
 
     std::filesystem::copy(received, folder);
