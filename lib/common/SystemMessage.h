@@ -4,7 +4,7 @@
 
 namespace common {
 
-// The lines that the system itself writes into the chat. The user interface has a translated text for each.
+// The lines that the client itself writes into the chat. The processes send each other these numbers.
 enum class SystemMessage : std::int32_t {
     SessionDisconnected = 1,
     SessionReconnecting,
@@ -15,9 +15,8 @@ enum class SystemMessage : std::int32_t {
     ScreenSharingPaused,
     ScreenSharingResumed,
     SessionTransferred,
-    // The screen is shared again, and so are mouse and keys.
+    // The customer shares the screen again, and with it mouse and keys.
     ControlResumed,
-    // What is in the way to the servers.
     NoNetwork,
     ProxySilent,
     ProxyPasswordNeeded,
@@ -26,30 +25,51 @@ enum class SystemMessage : std::int32_t {
     ClockWrong,
     CertificateWrong,
     ServersSilent,
-    // The same, for good.
     SupportKeyUnknown,
     SessionEnded,
 };
 
-constexpr bool isHindrance(SystemMessage message) {
-    return message >= SystemMessage::NoNetwork;
-}
+// What a line is about decides how the chat shows it:
+//
+// | Topic     | The line                                                                    |
+// |-----------|-----------------------------------------------------------------------------|
+// | Event     | tells what has happened, and stays in the chat                              |
+// | Access    | the same, for what the customer lets the technician do                      |
+// | Link      | stands below the chat until the servers are reached again                   |
+// | Hindrance | the same, for what is in the way to the servers; only the latest one stands |
+// | End       | stands below the chat for good, and the customer can write no more          |
+enum class SystemMessageTopic { Event, Access, Link, Hindrance, End };
 
-constexpr bool isForGood(SystemMessage message) {
-    return message >= SystemMessage::SupportKeyUnknown;
-}
-
-// Said while it is so, and no part of what has happened.
-constexpr bool isAboutLink(SystemMessage message) {
-    return message == SystemMessage::SessionDisconnected || message == SystemMessage::SessionReconnecting ||
-           isHindrance(message);
-}
-
-// Says what the one who sits there lets the technician do.
-constexpr bool isAboutAccess(SystemMessage message) {
-    return message == SystemMessage::RemoteControlConnected ||
-           message == SystemMessage::RemoteViewConnected || message == SystemMessage::ScreenSharingPaused ||
-           message == SystemMessage::ScreenSharingResumed || message == SystemMessage::ControlResumed;
+constexpr SystemMessageTopic topicOf(SystemMessage message) {
+    // Without a default, the compiler asks for the topic of each new line.
+    switch (message) {
+        case SystemMessage::SessionRecording:
+        case SystemMessage::SessionRecordingStopped:
+        case SystemMessage::SessionTransferred:
+            return SystemMessageTopic::Event;
+        case SystemMessage::RemoteControlConnected:
+        case SystemMessage::RemoteViewConnected:
+        case SystemMessage::ScreenSharingPaused:
+        case SystemMessage::ScreenSharingResumed:
+        case SystemMessage::ControlResumed:
+            return SystemMessageTopic::Access;
+        case SystemMessage::SessionDisconnected:
+        case SystemMessage::SessionReconnecting:
+            return SystemMessageTopic::Link;
+        case SystemMessage::NoNetwork:
+        case SystemMessage::ProxySilent:
+        case SystemMessage::ProxyPasswordNeeded:
+        case SystemMessage::SignInPageFound:
+        case SystemMessage::ProxyForbids:
+        case SystemMessage::ClockWrong:
+        case SystemMessage::CertificateWrong:
+        case SystemMessage::ServersSilent:
+            return SystemMessageTopic::Hindrance;
+        case SystemMessage::SupportKeyUnknown:
+        case SystemMessage::SessionEnded:
+            return SystemMessageTopic::End;
+    }
+    return SystemMessageTopic::Event;
 }
 
 // Picks the icon of such a line.

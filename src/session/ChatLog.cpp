@@ -143,7 +143,9 @@ std::string ChatLog::customerAt(std::int64_t time, bool isHistory) const {
 std::string ChatLog::readerOf(const IpcMessage& item) const {
     // The next one has another say in what the technician may do. All other notices are for everybody.
     if (const auto* const notice = std::get_if<SystemMessage>(&item)) {
-        return common::isAboutAccess(notice->message) ? customerAt(notice->time, true) : std::string();
+        return common::topicOf(notice->message) == common::SystemMessageTopic::Access
+                   ? customerAt(notice->time, true)
+                   : std::string();
     }
     if (const auto* const line = std::get_if<ChatMessage>(&item))
         return customerAt(line->time, line->history);
@@ -184,7 +186,7 @@ void ChatLog::tellAccess(common::SystemMessage now, const std::string& technicia
         if (!notice || !isShown(place)) continue;
         // Whoever has it again after that.
         isOthers |= notice->message == Notice::SessionTransferred;
-        if (!common::isAboutAccess(notice->message)) continue;
+        if (common::topicOf(notice->message) != common::SystemMessageTopic::Access) continue;
         last = notice->message;
         isOthers |= notice->args != std::vector{technician};
     }

@@ -6,7 +6,6 @@
 #include <boost/algorithm/string/join.hpp>
 
 #include "consent/CustomersWord.h"
-#include "text/NameOf.h"
 #include "text/Text.h"
 #include "ui/UiController.h"
 
@@ -19,31 +18,51 @@ using namespace interprocess::ipcmessages;
 
 namespace {
 
-const char* toString(common::SystemMessage message) {
-    static constexpr const char* names[] = {
-        "None",
-        "SessionDisconnected",
-        "SessionReconnecting",
-        "RemoteControlConnected",
-        "RemoteViewConnected",
-        "SessionRecording",
-        "SessionRecordingStopped",
-        "ScreenSharingPaused",
-        "ScreenSharingResumed",
-        "SessionTransferred",
-        "ControlResumed",
-        "NoNetwork",
-        "ProxySilent",
-        "ProxyPasswordNeeded",
-        "SignInPageFound",
-        "ProxyForbids",
-        "ClockWrong",
-        "CertificateWrong",
-        "ServersSilent",
-        "SupportKeyUnknown",
-        "SessionEnded",
-    };
-    return text::nameOf(message, names);
+std::string toString(common::SystemMessage message) {
+    using common::SystemMessage;
+    switch (message) {
+        case SystemMessage::SessionDisconnected:
+            return "SessionDisconnected";
+        case SystemMessage::SessionReconnecting:
+            return "SessionReconnecting";
+        case SystemMessage::RemoteControlConnected:
+            return "RemoteControlConnected";
+        case SystemMessage::RemoteViewConnected:
+            return "RemoteViewConnected";
+        case SystemMessage::SessionRecording:
+            return "SessionRecording";
+        case SystemMessage::SessionRecordingStopped:
+            return "SessionRecordingStopped";
+        case SystemMessage::ScreenSharingPaused:
+            return "ScreenSharingPaused";
+        case SystemMessage::ScreenSharingResumed:
+            return "ScreenSharingResumed";
+        case SystemMessage::SessionTransferred:
+            return "SessionTransferred";
+        case SystemMessage::ControlResumed:
+            return "ControlResumed";
+        case SystemMessage::NoNetwork:
+            return "NoNetwork";
+        case SystemMessage::ProxySilent:
+            return "ProxySilent";
+        case SystemMessage::ProxyPasswordNeeded:
+            return "ProxyPasswordNeeded";
+        case SystemMessage::SignInPageFound:
+            return "SignInPageFound";
+        case SystemMessage::ProxyForbids:
+            return "ProxyForbids";
+        case SystemMessage::ClockWrong:
+            return "ClockWrong";
+        case SystemMessage::CertificateWrong:
+            return "CertificateWrong";
+        case SystemMessage::ServersSilent:
+            return "ServersSilent";
+        case SystemMessage::SupportKeyUnknown:
+            return "SupportKeyUnknown";
+        case SystemMessage::SessionEnded:
+            return "SessionEnded";
+    }
+    return "Unknown";
 }
 
 } // namespace
@@ -81,7 +100,7 @@ void PlayedCustomer::addMessages() {
     });
     _messages.on<SystemMessage>(service, [this](const SystemMessage& line) {
         if (!_messageIds.insert(line.messageId).second) return;
-        see(boost::algorithm::join(std::vector{std::string("system"), std::string(toString(line.message)),
+        see(boost::algorithm::join(std::vector{std::string("system"), toString(line.message),
                                                boost::algorithm::join(line.args, " ")},
                                    " "));
     });

@@ -16,6 +16,8 @@
 
 namespace {
 
+using Topic = common::SystemMessageTopic;
+
 Q_LOGGING_CATEGORY(category, "ChatMessageContainerWidget")
 
 constexpr QMargins margins(0, 10, 0, 10);
@@ -122,7 +124,8 @@ void ChatMessageContainerWidget::addSystemMessage(const common::SystemMessageTyp
         const bool isNews = QDateTime::currentMSecsSinceEpoch() - time < newsMs;
         if (isNews && _isSeen) _announcement->say(text);
         if (isNews && !_isSeen) notify(QCoreApplication::translate("QAction", "QMSG_ATTENDED_TITLE"), text);
-        if (common::isAboutLink(message)) return addLinkNotice(message, text);
+        const auto topic = common::topicOf(message);
+        if (topic != Topic::Event && topic != Topic::Access) return addLinkNotice(message, text);
         auto* const notice = createSystemMessageItem(time);
         notice->setIcon(_theme.asset(iconName(type)));
         notice->setText(text);
@@ -131,10 +134,11 @@ void ChatMessageContainerWidget::addSystemMessage(const common::SystemMessageTyp
 }
 
 void ChatMessageContainerWidget::addLinkNotice(common::SystemMessage message, const QString& text) {
-    // Only one thing is in the way, the latest. Without a session there is nothing that could come back.
+    const auto topic = common::topicOf(message);
     const auto isFormer = [&](const auto& notice) {
-        return notice.first != message && (common::isForGood(message) || (common::isHindrance(notice.first) &&
-                                                                          common::isHindrance(message)));
+        return notice.first != message &&
+               (topic == Topic::End ||
+                (topic == Topic::Hindrance && common::topicOf(notice.first) != Topic::Link));
     };
     _linkNotices.erase(std::remove_if(_linkNotices.begin(), _linkNotices.end(), isFormer),
                        _linkNotices.end());
@@ -146,7 +150,7 @@ void ChatMessageContainerWidget::addLinkNotice(common::SystemMessage message, co
 }
 
 bool ChatMessageContainerWidget::isOver() const {
-    return !_linkNotices.empty() && common::isForGood(_linkNotices.back().first);
+    return !_linkNotices.empty() && common::topicOf(_linkNotices.back().first) == Topic::End;
 }
 
 void ChatMessageContainerWidget::endLinkNotices() {

@@ -1,37 +1,64 @@
 #include "widgets/chat/SystemMessageTranslator.h"
 
-#include <map>
-
 #include <QCoreApplication>
 
-QString SystemMessageTranslator::translateSystemMessage(common::SystemMessage message) {
-    using common::SystemMessage;
-    static const std::map<SystemMessage, const char*> keys{
-        {SystemMessage::SessionDisconnected, "QMSG_SESSIONDISCONNECTED"},
-        {SystemMessage::SessionReconnecting, "QMSG_MESSAGE_SESSION_RECONNECTING"},
-        {SystemMessage::RemoteControlConnected, "QMSG_MESSAGE_REMOTE_CONTROL_CONNECTED"},
-        {SystemMessage::RemoteViewConnected, "QMSG_MESSAGE_REMOTE_VIEW_CONNECTED"},
-        {SystemMessage::SessionRecording, "QMSG_SESSION_RECORDING"},
-        {SystemMessage::SessionRecordingStopped, "QMSG_SESSION_RECORDING_STOPPED"},
-        {SystemMessage::ScreenSharingPaused, "QMSG_SESSION_SCREEN_SHARING_PAUSED"},
-        {SystemMessage::ScreenSharingResumed, "QMSG_SESSION_SCREEN_SHARING_RESUMED"},
-        {SystemMessage::ControlResumed, "QMSG_SESSION_CONTROL_RESUMED"},
-        {SystemMessage::SessionTransferred, "QMSG_SESSION_TRANSFERRED"},
-        {SystemMessage::NoNetwork, "QMSG_WAY_NO_NETWORK"},
-        {SystemMessage::ProxySilent, "QMSG_WAY_PROXY_SILENT"},
-        {SystemMessage::ProxyPasswordNeeded, "QMSG_WAY_PROXY_PASSWORD"},
-        {SystemMessage::SignInPageFound, "QMSG_WAY_SIGN_IN"},
-        {SystemMessage::ProxyForbids, "QMSG_WAY_BLOCKED"},
-        {SystemMessage::ClockWrong, "QMSG_WAY_CLOCK"},
-        {SystemMessage::CertificateWrong, "QMSG_WAY_CERTIFICATE"},
-        {SystemMessage::ServersSilent, "QMSG_WAY_SERVERS"},
-        {SystemMessage::SupportKeyUnknown, "QMSG_WAY_SUPPORT_KEY"},
-        {SystemMessage::SessionEnded, "QMSG_SESSION_DISCONNECTING"},
-    };
-    const auto key = keys.find(message);
-    if (key == keys.end()) {
+using common::SystemMessage;
+
+namespace {
+
+const char* keyOf(SystemMessage message) {
+    switch (message) {
+        case SystemMessage::SessionDisconnected:
+            return "QMSG_SESSIONDISCONNECTED";
+        case SystemMessage::SessionReconnecting:
+            return "QMSG_MESSAGE_SESSION_RECONNECTING";
+        case SystemMessage::RemoteControlConnected:
+            return "QMSG_MESSAGE_REMOTE_CONTROL_CONNECTED";
+        case SystemMessage::RemoteViewConnected:
+            return "QMSG_MESSAGE_REMOTE_VIEW_CONNECTED";
+        case SystemMessage::SessionRecording:
+            return "QMSG_SESSION_RECORDING";
+        case SystemMessage::SessionRecordingStopped:
+            return "QMSG_SESSION_RECORDING_STOPPED";
+        case SystemMessage::ScreenSharingPaused:
+            return "QMSG_SESSION_SCREEN_SHARING_PAUSED";
+        case SystemMessage::ScreenSharingResumed:
+            return "QMSG_SESSION_SCREEN_SHARING_RESUMED";
+        case SystemMessage::ControlResumed:
+            return "QMSG_SESSION_CONTROL_RESUMED";
+        case SystemMessage::SessionTransferred:
+            return "QMSG_SESSION_TRANSFERRED";
+        case SystemMessage::NoNetwork:
+            return "QMSG_WAY_NO_NETWORK";
+        case SystemMessage::ProxySilent:
+            return "QMSG_WAY_PROXY_SILENT";
+        case SystemMessage::ProxyPasswordNeeded:
+            return "QMSG_WAY_PROXY_PASSWORD";
+        case SystemMessage::SignInPageFound:
+            return "QMSG_WAY_SIGN_IN";
+        case SystemMessage::ProxyForbids:
+            return "QMSG_WAY_BLOCKED";
+        case SystemMessage::ClockWrong:
+            return "QMSG_WAY_CLOCK";
+        case SystemMessage::CertificateWrong:
+            return "QMSG_WAY_CERTIFICATE";
+        case SystemMessage::ServersSilent:
+            return "QMSG_WAY_SERVERS";
+        case SystemMessage::SupportKeyUnknown:
+            return "QMSG_WAY_SUPPORT_KEY";
+        case SystemMessage::SessionEnded:
+            return "QMSG_SESSION_DISCONNECTING";
+    }
+    return nullptr;
+}
+
+} // namespace
+
+QString SystemMessageTranslator::translateSystemMessage(SystemMessage message) {
+    const auto* const key = keyOf(message);
+    if (!key) {
         qWarning("System message map is incomplete.");
         return {};
     }
-    return QCoreApplication::translate("QObject", key->second);
+    return QCoreApplication::translate("QObject", key);
 }
