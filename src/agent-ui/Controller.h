@@ -11,10 +11,10 @@
 
 namespace solvane::unattended {
 
-// Shows in the tray what the agent tells, and tells the agent what the user wants.
+// Shows in the tray what the agent tells, and tells the agent what the user chooses there.
 class Controller final : public IViewDelegate, private interprocess::IIpcControllerClient {
 public:
-    // All must outlive the controller. Nobody but the agent has a say here.
+    // All must outlive the object. Messages from processes other than the agent are ignored.
     Controller(IUnattendedUiProvider& provider, interprocess::IIpcController& ipcController,
                helper::ApplicationType agent, std::function<void()> onQuitRequest,
                std::function<void()> onUninstall);
@@ -33,10 +33,10 @@ private:
 
     void addMessages(std::function<void()> onQuitRequest);
     void askForProxyPassword(const std::string& proxy);
-    // What is sent while the agent is away waits for it.
+    // A message waits while the agent is away.
     void tellAgent(const interprocess::ipcmessages::IpcMessage& message);
 
-    // The agent may end before it has heard it.
+    // Whether the user has revoked the password, and the agent has not confirmed it yet. It may end before.
     bool _isRevoking = false;
     common::Logger _logger{"UnattendedUiController"};
     IUnattendedUiProvider& _provider;
@@ -44,7 +44,7 @@ private:
     const helper::ApplicationType _agent;
     const std::function<void()> _onUninstall;
     interprocess::IpcMessageHandlers _messages;
-    // The proxy's dialog may be answered when the controller has gone.
+    // Null inside once the controller has gone, when the proxy's question may still be answered.
     const std::shared_ptr<Controller*> _self = std::make_shared<Controller*>(this);
 };
 

@@ -40,7 +40,7 @@ bool UnattendedUiApplication::start() {
     _logger.info("unattended starting (%s) =========================================", common::clientVersion);
     _logger.info("language: '%s'", _params.getValue(param::Lang).c_str());
     _logger.info("working path: '%s'", common::util::getCurrentDirectory().c_str());
-    // Of this user's: what others start says nothing.
+    // Only this user's processes count: other users could keep the tray from starting.
     if (_instance.emplace(unsharedName("tray"), 0).create() ==
         common::ProcessMutex::CreateResult::AlreadyExists) {
         _logger.warning("same process already running");
@@ -83,7 +83,7 @@ void UnattendedUiApplication::onIpcClientDisconnected(const std::string& name) {
 void UnattendedUiApplication::quit() {
     if (std::exchange(_isQuitRequested, true)) return;
     _logger.info("quit requested...");
-    // Behind the message that asks for it, which still uses the links.
+    // A message may have asked for it, and uses the links until it is handled.
     _taskQueue->push([this] {
         letGo();
         _logger.info("ui over and out");

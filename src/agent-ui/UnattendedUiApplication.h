@@ -12,8 +12,7 @@
 
 namespace solvane::unattended {
 
-// The agent's tray in the session of whoever is signed in. Without the agent it is of no use: it ends when
-// that one stays away.
+// The process with the agent's icon in the tray of the user who is signed in. It ends without the agent.
 class UnattendedUiApplication final : public common::Application, private interprocess::IIpcControllerClient {
 public:
     // All must outlive the object.

@@ -94,7 +94,7 @@ int unattendedUiMain() {
         result = runApplication(arguments, params, platform, uninstaller);
         common::Logger::shutdown();
     }
-    // Its thread may be waiting for the user's answer. It must not go on while the process is taken apart.
+    // The uninstaller's thread may still wait for the user, and must not outlive its objects.
     if (uninstaller.isUnderWay()) std::_Exit(result);
     return result;
 }

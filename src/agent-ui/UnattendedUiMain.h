@@ -10,7 +10,7 @@ namespace solvane::unattended {
 // process is the tray of this installation.
 int unattendedUiMain();
 
-// Which of the service's installations has this address.
+// Which of the maker's servers have this address.
 UnattendedEnvironment environmentOf(std::string_view websiteUrl);
 
 } // namespace solvane::unattended

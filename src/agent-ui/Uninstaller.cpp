@@ -29,8 +29,7 @@ void uninstall(const std::wstring& arguments) {
 
 void Uninstaller::start(helper::ApplicationType agent) {
     if (_isUnderWay->exchange(true)) return;
-    // Its settings need not tell which of the two agents they are for. They lie beside the remover, whatever
-    // this user's files say.
+    // The settings beside the remover do not always tell which of the two agents they are for.
     const auto arguments = L"-ApplicationType " + std::to_wstring(static_cast<int>(agent));
     std::thread([isUnderWay = _isUnderWay, arguments] {
         uninstall(arguments);

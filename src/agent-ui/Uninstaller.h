@@ -7,15 +7,15 @@
 
 namespace solvane::unattended {
 
-// Starts the remover with an administrator's rights, for which the system asks the user, and waits for its
-// end. Both take as long as they take, so a thread of their own does it.
+// Starts the remover with an administrator's rights, for which Windows asks the user, and waits for its end.
+// A thread of its own does both, since the user may take any time.
 class Uninstaller {
 public:
-    // Does nothing while one is under way.
+    // Does nothing while a removal is under way.
     void start(helper::ApplicationType agent);
 
-    // The thread can't be called back from the system's question. Whoever ends the process meanwhile has to
-    // end it as it is.
+    // While this is true, the process can only be ended by std::_Exit: the thread can't be stopped while it
+    // waits for Windows' question.
     bool isUnderWay() const { return *_isUnderWay; }
 
 private:

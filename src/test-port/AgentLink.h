@@ -8,8 +8,8 @@
 
 namespace testport {
 
-// The link that an agent keeps to the service's servers. The component test hears where it goes, each time,
-// and can speak on it for the servers, also to an agent that has no link.
+// An agent's link to the servers. The component test hears each address that the agent connects to, and can
+// send messages in the servers' name, also while there is no connection.
 std::unique_ptr<common::IConnectionController> createAgentLink(common::ITaskScheduler& scheduler,
                                                                QtCorePlatform& platform,
                                                                helper::ApplicationType agent);

@@ -10,7 +10,7 @@ using interprocess::ipcmessages::CheckPointReached;
 
 namespace {
 
-// Also a process that runs as a user may have an administrator's rights. This is about the other kind.
+// Whether the metric tells of a process that has started as a Windows service.
 bool isStartOfService(const Metric& metric) {
     const auto mode = metric.values.find(names::serviceMode);
     return metric.tag == tags::healthServiceStarting && mode != metric.values.end() &&

@@ -4,7 +4,7 @@
 
 namespace testport {
 
-// Says each event of a process's telemetry to the component test, by its tag.
+// Tells the component test the tag of each telemetry event of the process.
 class Checkpoints final : public common::ILoggerSink {
 public:
     Checkpoints() : ILoggerSink("component test") { takesLines = false; }

@@ -6,7 +6,7 @@
 
 namespace testport {
 
-// The technician's mouse and keyboard. The component test hears of each key that is taken.
+// Plays the technician's mouse and keys. The component test hears of each key that has been played.
 std::unique_ptr<IQDMTerminalInputServer> createInputServer();
 
 } // namespace testport

@@ -48,14 +48,14 @@ Links::~Links() {
     _links->removeObserver(this);
 }
 
-// What was said at the end still goes out.
+// Sends what is still waiting for the component test first.
 bool Links::stop() {
     TestPort::instance().removeSender(this);
     _queue->runNow([this] { return _queue->hasTasks(); }, true);
     return _links->stop();
 }
 
-// A message that waits in the links would keep them at work.
+// Keeps the messages until the component test is there. In the links, they would hold up its end.
 void Links::say(const IpcMessage& message) {
     const auto json = persistence::json_serialize(message);
     _isTestHere ? void(_links->send(ApplicationType::ComponentTest, json)) : _untold.push_back(json);
@@ -71,7 +71,7 @@ void Links::obey(const std::string& json) {
 }
 
 void Links::simulate(const DiagCommand& command) {
-    // The service gives these orders, and takes none.
+    // Other processes get these commands from the main process.
     if (_own != ApplicationType::Attended) return handIn(ApplicationType::Attended, command);
     if (std::holds_alternative<SimulateCrash>(command.command)) std::raise(SIGSEGV);
     if (std::holds_alternative<SimulateMediaSessionError>(command.command)) cutMediaSession();
@@ -118,7 +118,7 @@ void Links::onIpcClientDisconnected(const std::string& name) {
 void Links::onIpcClientMessageReceived(const Kind& from, const std::string& json) {
     if (from == ApplicationType::ComponentTest) return obey(json);
     notify(&Client::onIpcClientMessageReceived, from, json);
-    // An agent's answer to what the test had its tray say.
+    // The agent's answers to what the component test has done in the tray.
     const auto message = persistence::json_deserialize(json);
     if (message && (std::holds_alternative<AutologonCredentialsStored>(*message) ||
                     std::holds_alternative<AutologonCredentialsRevoked>(*message)))

@@ -11,8 +11,8 @@
 
 namespace testport {
 
-// A process's links, with one more to the component test that the process does not know of. What the test
-// says in the name of another process arrives as that one's.
+// A process's links to the client's other processes, and one to the component test that the process does not
+// know of. The component test can send messages in the name of another process.
 class Links final : public interprocess::IIpcController, private interprocess::IIpcControllerClient {
 public:
     Links(std::unique_ptr<interprocess::IIpcController> links, common::ITaskScheduler& scheduler,
@@ -50,7 +50,7 @@ private:
     void onIpcClientMessageReceived(const Kind& from, const std::string& json) override;
     void onIpcClientSyncMessageReceived(const Kind& from, const std::string& json) override;
 
-    // The component test has said it.
+    // Handles a message of the component test.
     void obey(const std::string& json);
     void simulate(const interprocess::ipcmessages::DiagCommand& command);
     void handIn(Kind from, const interprocess::ipcmessages::IpcMessage& message);
@@ -62,7 +62,7 @@ private:
     const Kind _own;
     bool _isTestHere = false;
     std::vector<std::string> _untold;
-    // To the processes that make up the client.
+    // The names of the client's processes that are linked.
     std::set<std::string> _linked;
 };
 

@@ -13,10 +13,10 @@ using namespace qdmmedialib;
 namespace {
 
 class Session;
-// On the main thread.
+// Used on the main thread only.
 Session* current = nullptr;
 
-// As the test reads it.
+// The component test's numbers.
 enum StreamStatus : std::int32_t { Paused, Resumed };
 
 class Session final : public IMediaSession {

@@ -4,11 +4,11 @@
 
 namespace testport {
 
-// The media library, over whose data channel the component test can speak as the technician's page does. To
-// be released.
+// The media library. The component test can send messages over its data channel, as the technician's page
+// does. The caller has to release it.
 qdmmedialib::IZizovIzovevIdi* createMediaLibrary();
 
-// As if the connection with the page had failed for good. On the main thread.
+// Acts as if the connection with the technician's page had failed for good. Main thread only.
 void cutMediaSession();
 
 } // namespace testport

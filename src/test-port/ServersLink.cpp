@@ -11,7 +11,7 @@ using namespace interprocess::ipcmessages;
 
 namespace {
 
-// Null when it is none.
+// Null when the bytes are no message.
 const SolvaneProtocol::Message* read(const common::Bytes& message) {
     flatbuffers::Verifier verifier(message.data(), message.size());
     return verifier.VerifyBuffer<SolvaneProtocol::Message>()
@@ -42,7 +42,7 @@ ServersLink::~ServersLink() {
     _link->setDelegate(nullptr);
 }
 
-// That is how a session takes it that somebody has picked it up.
+// The session calls this when a technician has picked it up.
 void ServersLink::resetBackoff() {
     _link->resetBackoff();
     TestPort::instance().tell(PickedUpReceived{});
@@ -76,7 +76,7 @@ void ServersLink::onMessage(const common::Bytes& message) {
     if (!known) return;
     if (isStartOfRecording(*known)) TestPort::instance().tell(RecordingStarted{});
     if (known->payload_type() != SolvaneProtocol::ServerPayload::ConnectToSessionAccepted) return;
-    // Behind what the acceptance itself leads to.
+    // Queued, so that the session handles the acceptance first.
     _queue->push([this] {
         _isAccepted = true;
         for (const auto& early : std::exchange(_early, {})) say(early);

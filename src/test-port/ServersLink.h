@@ -8,7 +8,7 @@
 
 namespace testport {
 
-// The link to the service's servers, on which the component test can speak for them, too.
+// The main process's link to the servers. The component test can send messages in the servers' name.
 class ServersLink final : public common::IConnectionController,
                           private common::IConnectionControllerDelegate {
 public:
@@ -60,7 +60,7 @@ private:
 
     const std::unique_ptr<common::IConnectionController> _link;
     const std::unique_ptr<common::ITaskQueue> _queue;
-    // No server could speak before it has accepted the session. What the test says earlier waits until then.
+    // Messages of the component test wait until the servers have accepted the session.
     bool _isAccepted = false;
     std::vector<common::Bytes> _early;
 };

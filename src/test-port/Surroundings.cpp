@@ -1,4 +1,5 @@
-// The port's side of surroundings/Surroundings.h: everything as in life, with the component test between.
+// The functions of surroundings/Surroundings.h for a client that is being tested: each makes the real object,
+// and puts one around it through which the component test hears and acts.
 
 #include "surroundings/Surroundings.h"
 
@@ -22,7 +23,7 @@ std::unique_ptr<interprocess::IIpcController> createLinks(const std::string& nam
                                                           const common::IParams& params,
                                                           common::ITaskScheduler& scheduler,
                                                           IIpcQtSocketPlugin* socketPlugin) {
-    // An agent's session has links of its own in the same process.
+    // An agent's process makes a second object for its session.
     static std::once_flag added;
     std::call_once(added, [] {
         helper::admitGuest(helper::ApplicationType::ComponentTest);

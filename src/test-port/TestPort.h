@@ -11,8 +11,8 @@
 
 namespace testport {
 
-// A process's connection with the component test: what stands around the process says here what goes on, and
-// does what the test asks for. There is one in each process of a client that is being tested.
+// Connects a process of the client with the component test. The other classes of this folder tell the test
+// what happens, and register what they do when the test asks for it. One object a process.
 class TestPort {
 public:
     using IpcMessage = interprocess::ipcmessages::IpcMessage;
@@ -20,9 +20,9 @@ public:
 
     static TestPort& instance();
 
-    // On any thread. What is said before there are links waits for them.
+    // May be called on any thread. Messages wait until the process has links.
     void tell(const IpcMessage& message);
-    // For what has been asked on the main thread. The last handler for a record counts.
+    // Registers what the main thread does when the test sends such a record. The last handler counts.
     template <typename Record>
     void on(std::function<void(const Record&)> handler) {
         const std::lock_guard lock(_mutex);
@@ -31,7 +31,7 @@ public:
         };
     }
 
-    // For the links. Those of a session inside an agent stand beside the agent's; the latest ones speak.
+    // For the links. An agent's process has a second object for its session. The latest one sends.
     void addSender(const void* links, Sender sender);
     void removeSender(const void* links);
     void onMessage(const IpcMessage& message);

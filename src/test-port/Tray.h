@@ -4,8 +4,7 @@
 
 namespace testport {
 
-// From now on the component test is the person at this tray: what it wants goes the way of what its dialogs
-// give.
+// From now on, the component test can choose what a user chooses in this tray.
 void playUserOf(IUnattendedUiProvider& tray);
 
 } // namespace testport

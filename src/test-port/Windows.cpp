@@ -22,8 +22,8 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// Until it counts, which a yes does only once it can have been read. The window of a question that nobody
-// sees gets no answer.
+// Presses a button of a question until the question closes: a yes counts only after half a second. A question
+// that is not on the screen gets no answer.
 void press(const char* dialog, QDialogButtonBox::ButtonRole role, int attempts) {
     for (const auto* const window : QApplication::topLevelWidgets()) {
         if (!window->inherits(dialog) || !window->isVisible() || !window->windowHandle()->isExposed())
@@ -38,7 +38,7 @@ void press(const char* dialog, QDialogButtonBox::ButtonRole role, int attempts) 
     if (attempts > 0) QTimer::singleShot(50ms, qApp, [=] { press(dialog, role, attempts - 1); });
 }
 
-// How many lines the chat has that contain the text, and how many different ones.
+// How many lines of the chat contain the text, and how many different ones.
 std::pair<std::size_t, std::size_t> countLines(const QString& text) {
     std::size_t count = 0;
     std::set<QString> different;
@@ -61,7 +61,7 @@ Windows::Windows(IAppletUiProvider& windows) : _windows(windows) {
     port.on<EndSessionRequest>([this](const EndSessionRequest&) {
         if (_closeable) _closeable->close(solvane::ui::UiCloseType::EndSession);
     });
-    // Asked with a text, answered with it and the two numbers.
+    // The test sends a text, and gets it back with the two numbers.
     port.on<CheckPointReached>([](const CheckPointReached& question) {
         const auto [count, different] = countLines(QString::fromStdString(question.checkPoint));
         TestPort::instance().tell(CheckPointReached{question.checkPoint + ' ' + std::to_string(count) + ' ' +
@@ -79,7 +79,7 @@ void Windows::answer(Question question, const char* dialog) {
     const auto found = _answers.find(question);
     if (found == _answers.end()) return;
     const auto role = found->second ? QDialogButtonBox::AcceptRole : QDialogButtonBox::RejectRole;
-    // Behind what makes the window.
+    // Queued, so that the window is made first.
     QMetaObject::invokeMethod(
         qApp, [=] { press(dialog, role, attempts); }, Qt::QueuedConnection);
 }

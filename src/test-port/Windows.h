@@ -6,11 +6,10 @@
 
 namespace testport {
 
-// The customer's windows, with the component test as the customer: it presses the buttons of the questions
-// and ends the session.
+// The customer's windows, with the component test as the customer: it answers questions and ends the session.
 class Windows final : public IAppletUiProvider {
 public:
-    // The windows live as long as the process, and so does this.
+    // The windows must outlive the object.
     explicit Windows(IAppletUiProvider& windows);
 
     // IAppletUiProvider
@@ -58,14 +57,14 @@ public:
     IChatWindow* getChatWindow() override { return _windows.getChatWindow(); }
 
 private:
-    // As the test numbers them.
+    // The component test's numbers.
     enum Question : int { Files = 3, EndOfSession = 4 };
 
     void answer(Question question, const char* dialog);
 
     IAppletUiProvider& _windows;
     Closeable* _closeable = nullptr;
-    // Those that the customer has made up their mind about.
+    // The test's answers by the question's number. Other questions stay open.
     std::map<int, bool> _answers;
 };
 

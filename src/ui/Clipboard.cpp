@@ -14,9 +14,9 @@ namespace solvane::ui {
 namespace {
 
 constexpr std::int64_t pollMs = 100;
-// The system may tell of a change a little before it can be seen.
+// Windows may tell of a change a little before it can be seen.
 constexpr std::int64_t lookMs = 1000;
-// A minute: Windows gives a program half of that.
+// For a minute. Windows gives a slow program half of that.
 constexpr int mostTries = 600;
 
 std::int64_t now() {
@@ -45,7 +45,7 @@ void Clipboard::enableSync(bool enable) {
         _syncedSince = now();
         skip();
     }
-    // What the customer has cut or copied since is theirs.
+    // A text that the customer has copied since then stays.
     if (!enable && wasEnabled && _writtenNumber == GetClipboardSequenceNumber()) {
         _logger.debug("Clipboard sync turned off. Set clipboard empty.");
         write({});
@@ -74,7 +74,7 @@ void Clipboard::poll() {
     if (_reading.valid() && _reading.wait_for(std::chrono::seconds(0)) == std::future_status::ready)
         report(_reading.get());
     const std::uint64_t number = GetClipboardSequenceNumber();
-    // Behind a closed screen it may be another user's, who works at the computer now.
+    // Behind a locked screen, the clipboard may have the text of another user.
     if (std::exchange(_lastSequenceNumber, number) != number && isDesktopThere()) _unread = _looked;
     if (!_unread || _reading.valid()) return;
     _logger.debug("Text changed on clipboard.");
@@ -84,7 +84,7 @@ void Clipboard::poll() {
 }
 
 void Clipboard::report(const Copy& copy) {
-    // A program that makes its text only when somebody reads it changes the clipboard once more.
+    // Some programs write their text only when it is read, which changes the clipboard's number once more.
     if (!copy.text.empty() && copy.sequenceNumber >= _lastSequenceNumber) {
         _lastSequenceNumber = copy.sequenceNumber;
         _unread.reset();
@@ -122,7 +122,7 @@ bool Clipboard::write(const std::string& text) {
     }
     if (!isWritten) GlobalFree(memory);
     CloseClipboard();
-    // What was written here is not reported back.
+    // The technician's own text is not reported back.
     skip();
     _writtenNumber = _lastSequenceNumber;
     return isWritten;
@@ -130,7 +130,7 @@ bool Clipboard::write(const std::string& text) {
 
 Clipboard::Copy Clipboard::read(std::int64_t copiedAfter) {
     if (!IsClipboardFormatAvailable(CF_UNICODETEXT)) return {};
-    // Others may have it open for as long as a slow program takes. What they get from it is no new copy.
+    // Another program may have the clipboard open while it waits for the text of a slow one.
     for (int tries = 0; !OpenClipboard(nullptr); ++tries) {
         if (tries == mostTries) return {};
         std::this_thread::sleep_for(std::chrono::milliseconds(pollMs));
@@ -141,7 +141,7 @@ Clipboard::Copy Clipboard::read(std::int64_t copiedAfter) {
         copy.text = text::toUtf8(text::fromUtf16(static_cast<const char16_t*>(characters)));
         GlobalUnlock(memory);
     }
-    // Which may add the text in other forms.
+    // On closing, Windows may add the text in other formats, which changes the number.
     CloseClipboard();
     copy.sequenceNumber = GetClipboardSequenceNumber();
     return copy;

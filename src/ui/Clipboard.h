@@ -16,25 +16,25 @@ class IClipboardDelegate {
 public:
     virtual ~IClipboardDelegate() = default;
 
-    // The customer has copied it then, by GetTickCount64. Its program may hand it over much later.
+    // The customer has copied the text after this time, by GetTickCount64. A slow program hands it over later.
     virtual void onClipboardTextChanged(const std::string& text, std::int64_t copiedAfter) = 0;
-    // Whether the technician's text may come there, at the moment in which it would.
+    // Asked just before the technician's text is written to the clipboard.
     virtual bool isTextWelcome() const = 0;
 };
 
-// Keeps the text of the customer's clipboard in step with the technician's, while the session wants it. Other
-// contents are neither read nor written. Main thread only.
+// Keeps the text on the customer's clipboard the same as on the technician's, while this is switched on.
+// Other contents are neither read nor written. Main thread only.
 class Clipboard final : public common::Delegate<IClipboardDelegate> {
 public:
     explicit Clipboard(std::unique_ptr<common::ITaskQueue> queue);
     ~Clipboard() override;
 
-    // What is there already is not reported. Switching it off takes away what came from the
-    // technician.
+    // A text that is there already is not reported. Switching off clears the clipboard if the technician's
+    // text is still there.
     void enableSync(bool enable);
-    // False when the text is not on the clipboard, as while the customer's own is still being read.
+    // False when the text could not be written.
     bool setText(const std::string& text);
-    // Something may have changed: what is there, or whether the customer's screen is.
+    // To be called when the clipboard may have changed, or the user's screen has been locked or unlocked.
     void look();
 
 private:
@@ -47,7 +47,7 @@ private:
     static Copy read(std::int64_t copiedAfter);
     bool give(const std::string& text);
     bool write(const std::string& text);
-    // What is there by now.
+    // Takes the present content for known.
     void skip();
     void poll();
     void report(const Copy& copy);
@@ -55,17 +55,17 @@ private:
     common::Logger _logger{"Clipboard"};
     const std::unique_ptr<common::ITaskQueue> _queue;
     bool _isSyncEnabled = false;
-    // Has come while the user's screen was closed.
+    // The technician's text that has come while the screen was locked.
     std::optional<std::string> _waiting;
-    // Of the last change that was made or seen here.
+    // The clipboard's number after the last known change.
     std::uint64_t _lastSequenceNumber = 0;
-    // When somebody has last told of a change, and of the one that is still to be read.
+    // When look() was last called, and when it was called for the text that is still to be read.
     std::int64_t _looked = 0;
     std::optional<std::int64_t> _unread;
-    // On a thread of its own, which may wait for the program that has the text.
+    // Reads on a thread of its own, since the program that has the text may be slow.
     std::future<Copy> _reading;
     std::int64_t _syncedSince = 0;
-    // Of the last one that was made.
+    // The clipboard's number after the last text was written here.
     std::optional<std::uint64_t> _writtenNumber;
 };
 

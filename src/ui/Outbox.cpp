@@ -14,8 +14,6 @@ using namespace interprocess::ipcmessages;
 
 namespace {
 
-// A service that has just come tells the chat so far. What is in it has not been lost.
-constexpr std::int64_t patienceMs = 5000;
 constexpr char draftKey[] = "HalfWrittenLine";
 
 void tell(interprocess::IIpcController& ipcController, const IpcMessage& message) {
@@ -104,12 +102,13 @@ void Outbox::onFile(const common::FileTransferInfo& file, bool isNew) {
     const bool isHeard = wish->path.empty() ? !isWaiting && file.status != Status::InProgress
                                             : !isWaiting || file.problem != common::FileProblem::None;
     if (isHeard) return _content->wishes.remove(file.guid);
-    // The service may not have known the file when it was told.
+    // The main process may not have known the file yet when the customer clicked.
     tell(_ipcController, messageOf(*wish));
 }
 
-void Outbox::onServiceConnected() {
-    // The service knows a line by its id, and a file by nothing: one that is offered from now on is not lost.
+void Outbox::onMainProcessConnected() {
+    // The main process knows a line by its id, but would send a file twice. So only the files are repeated
+    // that the customer has offered before now.
     std::set<std::string> files;
     for (const auto& file : _content->files.all()) files.insert(file.id);
     const int service = ++_content->service;

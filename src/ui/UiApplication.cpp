@@ -12,6 +12,7 @@
 #include "common/params/Parameters.h"
 #include "qt-platform/LocalConnection.h"
 #include "text/Text.h"
+#include "ui/UiMain.h"
 
 using namespace std::chrono_literals;
 
@@ -22,12 +23,10 @@ using namespace interprocess::ipcmessages;
 
 namespace {
 
-// How long the windows wait for a service that is away.
-constexpr auto patience = 10s;
 constexpr char productTitle[] = "Veyradesk Remote Support";
 
-bool isService(const std::string& name) {
-    return isSessionService(helper::toApplicationType(name));
+bool isMainProcess(const std::string& name) {
+    return solvane::ui::isMainProcess(helper::toApplicationType(name));
 }
 
 } // namespace
@@ -39,7 +38,7 @@ UiApplication::UiApplication(Arguments arguments, common::ITaskScheduler& schedu
       _taskQueue(scheduler.createTaskQueue("UiAppTask")),
       _provider(provider),
       _platform(platform) {
-    for (const auto service : sessionServices) heed(service);
+    for (const auto service : mainProcesses) heed(service);
     heedEnd(Kind::ProcessChecker);
 }
 
@@ -54,7 +53,7 @@ bool UiApplication::start() {
     std::filesystem::current_path(common::util::getAppDataFolder(), ignored);
     _logger.info("ui starting ====================================================================");
     _logger.info("application installation id: '%s'", installationId.c_str());
-    // Of this user's: what others start says nothing.
+    // Only this user's processes count: other users could keep the windows from starting.
     if (_instance.emplace(unsharedName("ui"), 0).create() ==
         common::ProcessMutex::CreateResult::AlreadyExists) {
         _logger.warning("same process already running");
@@ -85,13 +84,13 @@ bool UiApplication::start() {
 
 void UiApplication::showWindows() {
     const auto title = _params.getValue(param::Title, productTitle);
-    // Every title ends in the product's name.
+    // Qt adds the product's name to every title.
     _provider->setTitle(title == productTitle ? std::string() : title);
     _provider->setCloseable(this);
     _provider->setOpenChatHandler([this] { later([this] { wireChatWindow(); }); });
-    // Not behind other tasks: they may be a technician's.
+    // Without later(): a pause must not wait for work that a technician has caused.
     _provider->setPauseHandler([this](bool isPaused) { pause(isPaused); });
-    // What they have said to the windows before these is no news.
+    // The customer may have paused in earlier windows.
     TechnicianAccess known;
     known.isThere = known.isRefused = _word.stands(No::Refused);
     _provider->showAccess(known);
@@ -106,7 +105,8 @@ void UiApplication::showWindows() {
 
 void UiApplication::pause(bool isPaused) {
     _word.answer(!isPaused);
-    tellService(ScreenShare{isPaused ? ScreenShareState::CustomerPaused : ScreenShareState::CustomerResumed});
+    tellMainProcess(
+        ScreenShare{isPaused ? ScreenShareState::CustomerPaused : ScreenShareState::CustomerResumed});
     if (isPaused) tellProcessChecker(*_ipcController);
 }
 
@@ -130,20 +130,20 @@ void UiApplication::wireChatWindow() {
 }
 
 void UiApplication::later(std::function<void()> work) {
-    // Before what others have sent: it may be a lot.
+    // The customer's wishes come before the messages of other processes, which may be many.
     _taskQueue->push(std::move(work), common::ITaskQueue::TaskPriority::High);
 }
 
 void UiApplication::onIpcClientConnected(const std::string& name) {
     _logger.info("ipc client connected: '%s'", name.c_str());
-    if (isService(name)) _isServiceConnected = true;
+    if (isMainProcess(name)) _isMainProcessConnected = true;
 }
 
 void UiApplication::onIpcClientDisconnected(const std::string& name) {
     _logger.info("ipc client disconnected: '%s'", name.c_str());
-    if (!isService(name)) return;
-    if (std::exchange(_isServiceConnected, false).value_or(false)) _serviceLost = Clock::now();
-    if (Clock::now() - _serviceLost <= patience) {
+    if (!isMainProcess(name)) return;
+    if (std::exchange(_isMainProcessConnected, false).value_or(false)) _mainProcessLost = Clock::now();
+    if (Clock::now() - _mainProcessLost <= patience) {
         later([this] { _ipcController->connectToService(helper::toString(Kind::Attended), [](bool) {}); });
         return;
     }
@@ -181,8 +181,7 @@ void UiApplication::heedEnd(Kind from) {
     });
 }
 
-// A paste that is forced after a refused text would put something of the customer's own into the technician's
-// hands.
+// If the text is not on the clipboard, nothing may be pasted: the technician would see the customer's text.
 void UiApplication::setText(const Kind& from, const SetTextClipboardRequest& request) {
     const bool isSet = _clipboard->setText(request.text);
     _ipcController->send(from,
@@ -198,14 +197,13 @@ void UiApplication::obey(const DiagCommand& diagnostics) const {
 }
 
 void UiApplication::onClipboardTextChanged(const std::string& text, std::int64_t copiedAfter) {
-    tellService(ClipboardChanged{text, copiedAfter});
+    tellMainProcess(ClipboardChanged{text, copiedAfter});
 }
 
 void UiApplication::close(UiCloseType type) {
     if (_isDestroyed) return;
     if (type == UiCloseType::EndSession) {
         return _provider->showEndSessionConfirmationDialog([this](bool isConfirmed) {
-            // Windows that close with the session have no answer.
             if (isConfirmed && !_isDestroyed) endSession();
         });
     }
@@ -216,13 +214,13 @@ void UiApplication::close(UiCloseType type) {
 void UiApplication::endSession() {
     _provider->getChatWindow()->getMessageContainer()->hideNotificationIcon();
     _word.add(No::Ended);
-    tellService(CustomerCloseRequest{false});
+    tellMainProcess(CustomerCloseRequest{false});
     tellProcessChecker(*_ipcController);
-    // The service ends its windows, and one that is still to come hears of it then.
-    if (_isServiceConnected == false) later([this] { quit(); });
+    // A main process ends its windows itself, and reads at its start that the session is over.
+    if (_isMainProcessConnected == false) later([this] { quit(); });
 }
 
-void UiApplication::tellService(const IpcMessage& message) {
+void UiApplication::tellMainProcess(const IpcMessage& message) {
     _ipcController->send(Kind::Attended, persistence::json_serialize(message));
 }
 

@@ -16,19 +16,19 @@
 
 namespace solvane::ui {
 
-// The customer's windows in a session. Everything that the customer does becomes a message to the service,
-// without which the windows are of no use: they close when it stays away.
+// The process with the customer's windows. It tells the main process what the customer does, and ends when
+// the main process stays away.
 class UiApplication final : public common::Application,
                             public Closeable,
                             private IClipboardDelegate,
                             private interprocess::IIpcControllerClient {
 public:
-    // The provider may be missing; the application then does not start.
+    // Without a provider, the application does not start.
     UiApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params,
                   IAppletUiProvider* provider, IQtPlatform& platform);
     ~UiApplication() override;
 
-    // False also when another process has the windows of this installation.
+    // False when another process shows the windows of this installation.
     bool start() override;
     void quit() override;
 
@@ -39,7 +39,7 @@ private:
     using Clock = std::chrono::steady_clock;
 
     void onClipboardTextChanged(const std::string& text, std::int64_t copiedAfter) override;
-    // It may have been sent before the customer paused.
+    // The technician may have sent the text before the customer paused.
     bool isTextWelcome() const override { return !_word.stands(consent::No::Refused); }
 
     void onIpcClientConnected(const std::string& name) override;
@@ -54,9 +54,9 @@ private:
     void wireChatWindow();
     void setText(const Kind& from, const interprocess::ipcmessages::SetTextClipboardRequest& request);
     void obey(const interprocess::ipcmessages::DiagCommand& diagnostics) const;
-    void tellService(const interprocess::ipcmessages::IpcMessage& message);
+    void tellMainProcess(const interprocess::ipcmessages::IpcMessage& message);
     void destroy();
-    // Runs when the event that leads to it is over.
+    // Runs the work once the present event has been handled.
     void later(std::function<void()> work);
 
     common::Logger _logger{"UiApplication"};
@@ -67,14 +67,14 @@ private:
     std::optional<common::ProcessMutex> _instance;
     interprocess::IpcMessageHandlers _messages;
     std::unique_ptr<interprocess::IIpcController> _ipcController;
-    // Written down before anybody is told, so that no crash takes it back.
+    // On the disk before any process is told, so that no crash takes the customer's word back.
     const consent::CustomersWord _word;
     std::unique_ptr<Clipboard> _clipboard;
     std::unique_ptr<UiController> _uiController;
     common::events::IEventBus::Connection _sessionChanges;
-    Clock::time_point _serviceLost = Clock::now();
-    // Nobody knows before the first try.
-    std::optional<bool> _isServiceConnected;
+    Clock::time_point _mainProcessLost = Clock::now();
+    // Empty before the first try.
+    std::optional<bool> _isMainProcessConnected;
     bool _isQuitRequested = false;
     bool _isDestroyed = false;
 };

@@ -15,10 +15,10 @@ using helper::ApplicationType;
 
 namespace {
 
-// The service keeps it for itself.
+// A technician's command to the main process. The customer does not see it.
 constexpr std::string_view diagnosticsPrefix = "/diag ";
 
-// The client answers a technician's command by a line in the customer's name.
+// The main process answers such a command by a line in the customer's name.
 bool isDiagnosticsAnswer(const std::string& text) {
     static constexpr std::string_view beginnings[] = {
         "applet_version == ",   "get_log_level == ",
@@ -31,16 +31,15 @@ bool isDiagnosticsAnswer(const std::string& text) {
                        [&](auto beginning) { return text.compare(0, beginning.size(), beginning) == 0; });
 }
 
-// False for one that has been there before. Those without an id are all different.
+// False for a message that has been shown before. Messages without an id are always new.
 bool isNew(std::set<std::string>& shown, const std::string& messageId) {
     return messageId.empty() || shown.insert(messageId).second;
 }
 
 } // namespace
 
-bool isSessionService(ApplicationType kind) {
-    return std::find(std::begin(sessionServices), std::end(sessionServices), kind) !=
-           std::end(sessionServices);
+bool isMainProcess(ApplicationType kind) {
+    return std::find(std::begin(mainProcesses), std::end(mainProcesses), kind) != std::end(mainProcesses);
 }
 
 void tellProcessChecker(interprocess::IIpcController& links) {
@@ -54,7 +53,7 @@ UiController::UiController(IAppletUiProvider& provider, interprocess::IIpcContro
       _ipcController(ipcController),
       _outbox(ipcController, queue, params),
       _answers(std::make_shared<interprocess::IIpcController*>(&ipcController)) {
-    for (const auto service : sessionServices) {
+    for (const auto service : mainProcesses) {
         heed(service);
         heedQuestions(service);
     }
@@ -81,16 +80,15 @@ void UiController::showUnsentLines() {
 
 void UiController::onIpcClientConnected(const std::string& name) {
     const auto kind = helper::toApplicationType(name);
-    if (!isSessionService(kind)) return;
-    // This one may be another than the one that has asked. It asks again what it has to know, and hears that
-    // nothing else is open. An agent has two links here, its own and that of its session, which may have
-    // asked before the other one is there.
+    if (!isMainProcess(kind)) return;
+    // A new main process asks again what the former one has asked. An agent has two links to the windows: it
+    // may have asked through one of them before the other one comes.
     if (kind == ApplicationType::Attended) _provider.withdrawQuestions();
-    _outbox.onServiceConnected();
+    _outbox.onMainProcessConnected();
 }
 
 void UiController::onIpcClientDisconnected(const std::string& name) {
-    if (isSessionService(helper::toApplicationType(name))) _provider.withdrawQuestions();
+    if (isMainProcess(helper::toApplicationType(name))) _provider.withdrawQuestions();
 }
 
 void UiController::onIpcClientMessageReceived(const Kind& from, const std::string& json) {
@@ -112,7 +110,7 @@ void UiController::heedQuestions(Kind service) {
             (*controller)->send(service, persistence::json_serialize(record));
     };
     _messages.on<ProxyPasswordRequest>(service, [this, answer](const auto& request) {
-        // A user who is asked again has not got through with the last answer.
+        // If the same proxy asks again, it has refused the last answer.
         _provider.showProxyCredentialsDialog(
             (*_proxyUsers)[request.description], {}, request.description,
             [answer, request, users = _proxyUsers](bool cancelled, const auto& user, const auto& password) {
@@ -131,7 +129,7 @@ void UiController::heedQuestions(Kind service) {
             request.agentName, request.isSilenceNo,
             [answer, answers = std::weak_ptr(_answers), id = request.questionId](bool allowed,
                                                                                  bool timedOut) {
-                // Before anybody is told: a main process that hangs would forget it.
+                // Written to the disk first: a main process that hangs would forget the answer.
                 consent::CustomersWord().answer(allowed);
                 answer(RemoteControlPermissionResponse{!allowed, timedOut, id});
                 if (const auto controller = answers.lock(); controller && !allowed)
@@ -187,7 +185,7 @@ void UiController::handleFileTransferItem(const FileTransferItem& item) {
 
 void UiController::handleAttendedConnectionState(const AttendedConnectionState& state) {
     using State = AttendedConnectionState::State;
-    // There is a way without a proxy's password.
+    // The servers have been reached without the password.
     if (state.connectionState == State::Connected) _provider.withdrawProxyQuestion();
     if (std::exchange(_connectionState, state.connectionState) == state.connectionState) return;
     _logger.debug("Attended connection state changed...");

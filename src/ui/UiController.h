@@ -14,27 +14,26 @@
 
 namespace solvane::ui {
 
-// Those that can hold the session. Nobody else gives the windows orders. An agent holds it inside its own
-// process.
-constexpr helper::ApplicationType sessionServices[] = {helper::ApplicationType::Attended,
-                                                       helper::ApplicationType::Unattended,
-                                                       helper::ApplicationType::CustomerAttendedApp};
-bool isSessionService(helper::ApplicationType kind);
+// The processes that can hold a session, and give its windows orders. An agent holds it in its own process.
+constexpr helper::ApplicationType mainProcesses[] = {helper::ApplicationType::Attended,
+                                                     helper::ApplicationType::Unattended,
+                                                     helper::ApplicationType::CustomerAttendedApp};
+bool isMainProcess(helper::ApplicationType kind);
 
-// After each no of the customer's. The process checker ends a main process that does not answer then: it would
-// go on showing the screen.
+// To be called after each no of the customer's. The process checker then ends a main process that hangs,
+// since the technician would go on seeing the screen.
 void tellProcessChecker(interprocess::IIpcController& links);
 
-// Turns what the service tells and asks into windows, and the customer's answers into messages.
+// Shows what the main process tells and asks, and sends it the customer's answers.
 class UiController final : private interprocess::IIpcControllerClient {
 public:
-    // All but the parameters must outlive the controller.
+    // All but the parameters must outlive the object.
     UiController(IAppletUiProvider& provider, interprocess::IIpcController& ipcController,
                  common::ITaskQueue& queue, const common::IParams& params);
     ~UiController() override;
 
     void write(const std::string& text);
-    // What the windows before these have not got rid of: lines on their way, and one that is half written.
+    // The customer's lines and their draft, also those from earlier windows.
     void showUnsentLines();
     std::string draft() const { return _outbox.draft(); }
     void keepDraft(const std::string& text) { _outbox.keepDraft(text); }
@@ -63,19 +62,19 @@ private:
     interprocess::IIpcController& _ipcController;
     interprocess::IpcMessageHandlers _messages;
     Outbox _outbox;
-    // What was shown comes again after a reconnect.
+    // A main process that connects again sends everything again.
     std::set<std::string> _shownChatMessages;
     std::set<std::string> _shownSystemMessages;
     std::set<std::string> _shownFiles;
-    // A technician has given a command by the chat.
+    // Whether a technician has sent a command through the chat.
     bool _isDiagnosed = false;
     // The same notice is not shown twice in a row.
     std::optional<interprocess::ipcmessages::SystemMessage> _lastSystemMessage;
     std::optional<interprocess::ipcmessages::AttendedConnectionState::State> _connectionState;
-    // Whom the customer has named to each proxy.
+    // The user that the customer has entered for each proxy.
     const std::shared_ptr<std::map<std::string, std::wstring>> _proxyUsers =
         std::make_shared<std::map<std::string, std::wstring>>();
-    // A question may be answered when the controller has gone.
+    // Empty once the controller has gone, when a question may still be answered.
     const std::shared_ptr<interprocess::IIpcController*> _answers;
 };
 

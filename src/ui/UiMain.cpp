@@ -32,8 +32,7 @@ constexpr auto schedulerPeriod = std::chrono::milliseconds(1);
 // A higher number is asked first.
 enum Priority { File, CommandLine };
 
-// Web pages inside this program are shown as a recent browser would. Without the value they merely look
-// older.
+// Has Windows show web pages in this program as a recent browser would.
 void chooseBrowserVersion() {
     constexpr wchar_t path[] =
         L"Software\\Microsoft\\Internet Explorer\\Main\\FeatureControl\\FEATURE_BROWSER_EMULATION";
@@ -48,7 +47,7 @@ void chooseBrowserVersion() {
                    sizeof(version));
 }
 
-// A customer's own theme, or one of ours.
+// Loads the theme that the servers have sent, or a built-in one.
 bool loadUiTheme(const IParams& params) {
     const auto theme = params.getValue(param::UiTheme);
     if (theme.empty()) return UiTheme::loadBuiltInTheme(params.getBool(param::UseDarkTheme, false));
@@ -74,7 +73,7 @@ int runApplication(const std::vector<std::string>& arguments, common::Params& pa
     };
     const auto application = common::IApplication::create(arguments, *scheduler, params, platform);
     const int result = application->start() ? scheduler->run(arguments) : 1;
-    // As long as they can be clicked on, somebody hears it.
+    // The windows go before the application, which hears their clicks.
     platform.removeAppletUiProvider();
     return result;
 }
@@ -108,7 +107,7 @@ int uiMain() {
     logging->addLoggerProcessSink(platform);
     const int result = runApplication(arguments, params, platform);
     common::Logger::shutdown();
-    // It has a socket of the platform's.
+    // The logging has a socket of the platform's.
     logging.reset();
     return result;
 }

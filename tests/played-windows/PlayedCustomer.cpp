@@ -90,7 +90,7 @@ void PlayedCustomer::addMessages() {
         if (isLost || !isProxyAsking) return;
         // The way is free without it.
         _question.reset();
-        tellService(QuestionsOnScreen{false});
+        tellMainProcess(QuestionsOnScreen{false});
     });
     _messages.on<ChatMessage>(service, [this](const ChatMessage& chat) {
         // What the technician types for the client's processes is not for the customer.
@@ -130,16 +130,16 @@ void PlayedCustomer::addMessages() {
     });
     _messages.on<SetTextClipboardRequest>(service, [this](const SetTextClipboardRequest& request) {
         see("clipboard " + request.text);
-        tellService(SetTextClipboardResponse{request.forcePaste});
+        tellMainProcess(SetTextClipboardResponse{request.forcePaste});
     });
 }
 
 void PlayedCustomer::onIpcClientConnected(const std::string& name) {
     if (helper::toApplicationType(name) != ApplicationType::Attended) return;
-    _outbox.onServiceConnected();
+    _outbox.onMainProcessConnected();
     // It asks again what it has to know.
     _question.reset();
-    tellService(QuestionsOnScreen{false});
+    tellMainProcess(QuestionsOnScreen{false});
 }
 
 void PlayedCustomer::onIpcClientMessageReceived(const ApplicationType& from, const std::string& json) {
@@ -165,7 +165,7 @@ void PlayedCustomer::seeFile(const common::FileTransferInfo& file) {
 void PlayedCustomer::ask(const std::string& question, IpcMessage yes, IpcMessage no) {
     if (!_question || _question->text != question) see("question " + question);
     _question = {question, std::move(yes), std::move(no)};
-    tellService(QuestionsOnScreen{true});
+    tellMainProcess(QuestionsOnScreen{true});
 }
 
 void PlayedCustomer::act(const std::string& verb, const std::string& rest) {
@@ -176,7 +176,7 @@ void PlayedCustomer::act(const std::string& verb, const std::string& rest) {
     } else if (verb == "resume") {
         share(true);
     } else if (verb == "copy") {
-        if (_isClipboardShared) tellService(ClipboardChanged{rest});
+        if (_isClipboardShared) tellMainProcess(ClipboardChanged{rest});
     } else if (verb == "send") {
         _outbox.offerFile(rest);
     } else if (verb == "take") {
@@ -190,7 +190,7 @@ void PlayedCustomer::act(const std::string& verb, const std::string& rest) {
         _outbox.cancelFile(_lastFile);
     } else if (verb == "close") {
         CustomersWord().add(No::Ended);
-        tellService(CustomerCloseRequest{false});
+        tellMainProcess(CustomerCloseRequest{false});
         tellProcessChecker(_ipcController);
     } else if (verb == "tell") {
         _ipcController.send(ApplicationType::Attended, rest);
@@ -204,11 +204,12 @@ void PlayedCustomer::act(const std::string& verb, const std::string& rest) {
 // It answers the question for control, too, which closes.
 void PlayedCustomer::share(bool isYes) {
     CustomersWord().answer(isYes);
-    tellService(ScreenShare{isYes ? ScreenShareState::CustomerResumed : ScreenShareState::CustomerPaused});
+    tellMainProcess(
+        ScreenShare{isYes ? ScreenShareState::CustomerResumed : ScreenShareState::CustomerPaused});
     if (!isYes) tellProcessChecker(_ipcController);
     if (!_question || !std::holds_alternative<RemoteControlPermissionResponse>(_question->yes)) return;
     _question.reset();
-    tellService(QuestionsOnScreen{false});
+    tellMainProcess(QuestionsOnScreen{false});
 }
 
 void PlayedCustomer::answer(const std::string& verb, const std::string& rest) {
@@ -221,12 +222,12 @@ void PlayedCustomer::answer(const std::string& verb, const std::string& rest) {
     const auto& answer = verb == "decline" ? question.no : question.yes;
     if (std::holds_alternative<RemoteControlPermissionResponse>(answer))
         CustomersWord().answer(verb != "decline");
-    tellService(answer);
+    tellMainProcess(answer);
     if (verb == "decline") tellProcessChecker(_ipcController);
-    tellService(QuestionsOnScreen{false});
+    tellMainProcess(QuestionsOnScreen{false});
 }
 
-void PlayedCustomer::tellService(const IpcMessage& message) {
+void PlayedCustomer::tellMainProcess(const IpcMessage& message) {
     _ipcController.send(ApplicationType::Attended, persistence::json_serialize(message));
 }
 

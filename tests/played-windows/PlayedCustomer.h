@@ -43,7 +43,7 @@ private:
     void act(const std::string& verb, const std::string& rest);
     void answer(const std::string& verb, const std::string& rest);
     void share(bool isYes);
-    void tellService(const interprocess::ipcmessages::IpcMessage& message);
+    void tellMainProcess(const interprocess::ipcmessages::IpcMessage& message);
 
     struct Question {
         std::string text;

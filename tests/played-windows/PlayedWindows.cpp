@@ -25,6 +25,7 @@
 #include "telemetry/LoggingSetup.h"
 #include "text/Text.h"
 #include "ui/UiController.h"
+#include "ui/UiMain.h"
 
 using common::IParams;
 using common::SessionChangeEvent;
@@ -94,15 +95,14 @@ private:
     void connectToService() { _ipcController->connectToService(mainProcessOf(_type), {}); }
 
     void onIpcClientConnected(const std::string& name) override {
-        _isServiceConnected |= isSessionService(helper::toApplicationType(name));
+        _isMainProcessConnected |= isMainProcess(helper::toApplicationType(name));
     }
 
-    // Like the real ones, those of a session have no use without its service.
+    // Like the real ones, the windows of a session end without its main process.
     void onIpcClientDisconnected(const std::string& name) override {
-        if (_type != ApplicationType::AttendedUi || !isSessionService(helper::toApplicationType(name)))
-            return;
-        if (std::exchange(_isServiceConnected, false)) _serviceLost = Clock::now();
-        if (Clock::now() - _serviceLost > std::chrono::seconds(10)) return quit();
+        if (_type != ApplicationType::AttendedUi || !isMainProcess(helper::toApplicationType(name))) return;
+        if (std::exchange(_isMainProcessConnected, false)) _mainProcessLost = Clock::now();
+        if (Clock::now() - _mainProcessLost > solvane::ui::patience) return quit();
         _taskQueue->push([this] { connectToService(); });
     }
 
@@ -128,8 +128,8 @@ private:
     const std::unique_ptr<interprocess::IIpcController> _ipcController;
     std::shared_ptr<void> _person;
     common::events::IEventBus::Connection _endOfSession;
-    Clock::time_point _serviceLost = Clock::now();
-    bool _isServiceConnected = false;
+    Clock::time_point _mainProcessLost = Clock::now();
+    bool _isMainProcessConnected = false;
 };
 
 // The tray interface runs from two files.

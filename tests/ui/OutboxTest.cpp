@@ -76,13 +76,13 @@ TEST_CASE("An impatient customer's lines all arrive, though the process that got
     test.startProcess();
     test.connect();
     test.receive(accepted({}));
-    windows.outbox.onServiceConnected();
+    windows.outbox.onMainProcessConnected();
     windows.outbox.write("hello?");
     windows.outbox.write("yes");
     CHECK(test.sentChat() == Texts{"hello?"});
     test.receive(chat("1", 1, events::MessageSource::Customer, "hello?").live());
     windows.look();
-    windows.queue.advance(5000);
+    windows.queue.advance(solvane::ui::Outbox::patienceMs);
     CHECK(test.sentChat() == Texts{"hello?", "yes", "yes"});
 
     // What has come back is never repeated.
@@ -92,11 +92,11 @@ TEST_CASE("An impatient customer's lines all arrive, though the process that got
     test.connect();
     test.receive(accepted({chat("1", 1, events::MessageSource::Customer, "hello?"),
                            chat("2", 2, events::MessageSource::Customer, "yes")}));
-    windows.outbox.onServiceConnected();
-    windows.queue.advance(5000);
+    windows.outbox.onMainProcessConnected();
+    windows.queue.advance(solvane::ui::Outbox::patienceMs);
     CHECK(test.sentChat() == Texts{"yes"});
     windows.outbox.write("yes");
-    windows.queue.advance(5000);
+    windows.queue.advance(solvane::ui::Outbox::patienceMs);
     CHECK(test.sentChat() == Texts{"yes", "yes"});
 }
 
@@ -109,7 +109,7 @@ TEST_CASE("What the servers have got is not said again, though they answer only 
     windows.outbox.write("yes");
 
     test.startProcess();
-    windows.outbox.onServiceConnected();
+    windows.outbox.onMainProcessConnected();
     windows.queue.advance(60'000);
     test.connect();
     test.receive(accepted({line}));
@@ -148,7 +148,7 @@ TEST_CASE("A file that the customer has cancelled does not come, though who hear
     service.reset();
     test.startProcess();
     listen();
-    windows.outbox.onServiceConnected();
+    windows.outbox.onMainProcessConnected();
     windows.queue.advance(60'000);
     test.connect();
     test.receive(accepted({pickedUp("1", 1), offered}));
