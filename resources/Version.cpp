@@ -1,4 +1,4 @@
-// What a program file tells about itself: see winver.h. It stands among what a signature covers.
+// The version that Windows reads from a program's file: see winver.h. The file's signature covers it.
 
 #include <array>
 #include <utility>
@@ -13,7 +13,7 @@ constexpr char step = 0;
 constexpr char step = IS_NEXT;
 #endif
 
-// The first digit counts the steps.
+// The next version has a higher first digit.
 template <std::size_t... Index>
 constexpr std::array<char, sizeof...(Index)> copy(std::index_sequence<Index...>) {
     return {static_cast<char>(common::clientVersion[Index] + (Index == 0 ? step : 0))...};

@@ -1,5 +1,5 @@
-# What the client's windows show: images, themes and texts, packed into Qt's resources. The images are drawn as SVG, and
-# everything else is made from the drawings.
+# Packs the images, themes and texts of the client's windows into Qt's resources. The images are drawn as SVG; the
+# build makes the other formats from them.
 
 find_program(RSVG_CONVERT rsvg-convert REQUIRED)
 find_program(ICOTOOL icotool REQUIRED)
@@ -65,7 +65,7 @@ foreach(drawing vdklogo solvanelogo)
   png(${images}/${drawing} 256 ${drawing})
   bundle(qtPlatform ${drawing}.png ${made}/${drawing}.png)
 endforeach()
-# Qt looks for the second one by itself where the screen is sharper.
+# On a sharper screen, Qt takes the second file by itself.
 png(${images}/ProgressBarBackground 15 ProgressBarBackground)
 png(${images}/ProgressBarBackground 30 ProgressBarBackground@2x)
 bundle(qtPlatform ProgressBarBackground.png ${made}/ProgressBarBackground.png)
@@ -78,7 +78,7 @@ foreach(theme light dark)
   bundle(themes ${theme}.json ${CMAKE_CURRENT_SOURCE_DIR}/themes/${theme}.json)
 endforeach()
 
-# Our own texts, and Qt's for its message boxes and file dialogs. Those are English without a catalogue.
+# The client's texts, and Qt's own for its message boxes and file dialogs, which are English without a catalogue.
 set(messages ${CMAKE_CURRENT_SOURCE_DIR}/messages)
 set(translations ${CMAKE_CURRENT_SOURCE_DIR}/translations)
 foreach(language en de es fr it hu pt_BR)

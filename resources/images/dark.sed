@@ -1,5 +1,5 @@
-# Turns a drawing for light windows into the same one for dark windows: ink and paper change places, and the colours
-# of the signs become lighter.
+# Turns a drawing for light windows into one for dark windows: dark and white change places, and the other colours
+# become lighter.
 s/#22313a/#ink/g
 s/#ffffff/#22313a/g
 s/#ink/#ffffff/g

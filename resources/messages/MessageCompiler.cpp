@@ -1,6 +1,7 @@
 // Packs the message files of all languages into the table that the client's programs carry.
 //   compile-messages OUTPUT.cpp en.txt OTHER.txt ...
-// A language is called after its file. Wrong numbers and placeholders end the build.
+// A language has the name of its file. The build fails when a translation has other numbers or placeholders
+// than the English texts.
 
 #include <lzf.h>
 
