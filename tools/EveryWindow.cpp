@@ -6,7 +6,7 @@
 #include <QPushButton>
 #include <QScrollBar>
 
-#include "widgets/OthersWork.h"
+#include "widgets/IncomingWork.h"
 #include "widgets/chat/MainWindow.h"
 #include "widgets/dialogs/EndSessionConfirmationDialog.h"
 #include "widgets/dialogs/PermissionDialogs.h"
@@ -24,7 +24,7 @@ constexpr char technician[] = "Maren Lindqvist";
 constexpr std::int64_t noon = 1'700'000'000'000;
 
 void settle() {
-    while (hasWorkForOthers()) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    while (hasIncomingWork()) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     for (int i = 0; i < 5; ++i) QCoreApplication::processEvents();
 }
 

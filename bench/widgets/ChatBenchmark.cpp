@@ -9,7 +9,7 @@
 #include <QThread>
 #include <cstdlib>
 
-#include "widgets/OthersWork.h"
+#include "widgets/IncomingWork.h"
 #include "widgets/WindowApplication.h"
 #include "widgets/chat/MainWindow.h"
 
@@ -33,7 +33,7 @@ const ThemeController& theme() {
 void settle() {
     do {
         QCoreApplication::processEvents();
-    } while (hasWorkForOthers());
+    } while (hasIncomingWork());
 }
 
 std::string line(int number) {

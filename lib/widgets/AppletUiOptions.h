@@ -6,8 +6,8 @@
 struct AppletUiOptions {
     // Without a chat, the sharing bar is the only window.
     bool chatEnabled = false;
-    // The customer reads, and can't answer.
+    // The customer can read the chat, and write nothing.
     bool chatMessageSendingDisabled = false;
-    // The process that holds the session. Notifications are for attended ones.
+    // The main process's kind. Only `Attended` has an icon in the tray, and notifications.
     helper::ApplicationType applicationType = helper::ApplicationType::None;
 };

@@ -13,7 +13,7 @@
 #include "system/ProgramStart.h"
 #include "text/Url.h"
 #include "widgets/Foreground.h"
-#include "widgets/OthersWork.h"
+#include "widgets/IncomingWork.h"
 #include "widgets/Texts.h"
 #include "widgets/dialogs/EndSessionConfirmationDialog.h"
 #include "widgets/dialogs/PermissionDialogs.h"
@@ -27,15 +27,14 @@ namespace {
 
 Q_LOGGING_CATEGORY(category, "AppletUiProvider")
 
-// Each page comes to the front: a thousand would leave the customer nothing else.
+// Each web page opens in front of the customer's work. A technician who sends a thousand gets a few of them.
 constexpr int pageRestMs = 2000;
-// A double click on "Pause" is one click, and so is one that has waited for busy windows. As long as the
-// system gives it at first.
+// A double click on "Pause" counts once. Windows takes clicks for a double click within this time.
 constexpr int doubleClickMs = 500;
-// Until the keyboard is elsewhere, when a window has closed.
+// After a window has closed, another one has the keyboard within this time.
 constexpr auto keyboardMoves = 1s;
 
-// Monitors are told in the screen's own pixels, and windows are placed in those of their scale.
+// The main process tells the monitors' places in physical pixels. Qt places windows in scaled ones.
 std::map<std::uint32_t, QRect> mapMonitorsToScreens(const std::vector<helper::MonitorData>& monitors) {
     std::map<std::uint32_t, QRect> places;
     for (const auto& monitor : monitors) {
@@ -59,7 +58,7 @@ std::map<std::uint32_t, QRect> mapMonitorsToScreens(const std::vector<helper::Mo
     return places;
 }
 
-// Without a title a window bears the program's name, which Qt keeps from screen readers.
+// A window without a title shows the program's name. Qt does not tell that name to screen readers.
 void nameWindow(QWidget& window, const QString& title) {
     window.setWindowTitle(title);
     window.setAccessibleName(title.isEmpty() ? QGuiApplication::applicationDisplayName() : title);
@@ -76,7 +75,7 @@ AppletUiProvider::AppletUiProvider(const AppletUiOptions& options)
 AppletUiProvider::~AppletUiProvider() = default;
 
 void AppletUiProvider::later(std::function<void()> work) {
-    doForOthers(&_context, std::move(work));
+    doIncoming(&_context, std::move(work));
 }
 
 void AppletUiProvider::createWindows() {
@@ -133,7 +132,7 @@ void AppletUiProvider::ask(const PermissionDialog::ResultHandler& onResult, cons
 }
 
 void AppletUiProvider::open(Dialog* question) {
-    // What the customer wants to do does not wait for what a technician wants.
+    // The customer's own question comes before those of a technician.
     const bool isCustomers = qobject_cast<EndSessionConfirmationDialog*>(question);
     _questions.insert(isCustomers ? _questions.begin() : _questions.end(), question);
     QObject::connect(question, &QDialog::finished, &_context, [this, question] {
@@ -151,7 +150,7 @@ void AppletUiProvider::withdraw(Dialog* question) {
     _questions.erase(std::remove(_questions.begin(), _questions.end(), question), _questions.end());
     question->blockSignals(true);
     question->hide();
-    // Not while it still has the keyboard: Qt would lose the keys that come before the next window's.
+    // If the question went while it has the keyboard, Qt would lose what the customer types just then.
     QTimer::singleShot(keyboardMoves, question, &QObject::deleteLater);
 }
 
@@ -177,7 +176,7 @@ void AppletUiProvider::showQuestion() {
         question.move(_mainWindow->geometry().center() - question.rect().center());
     }
     question.show();
-    // Above full-screen programs, too.
+    // Qt's own flag would leave the question behind full-screen programs.
     SetWindowPos(reinterpret_cast<HWND>(question.winId()), HWND_TOPMOST, 0, 0, 0, 0,
                  SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
 }
@@ -194,7 +193,7 @@ void AppletUiProvider::showProxyCredentialsDialog(const std::wstring& refusedUse
     later([=] {
         qCDebug(category, "showProxyCredentialsDialog");
         const auto answer = [=](bool isCancelled, const auto& user, const auto& password) {
-            // Perhaps somebody else has to be asked first.
+            // The customer may have to look for the password first.
             if (isCancelled) {
                 _mainWindow->offerProxyQuestion(
                     [=] { showProxyCredentialsDialog(refusedUser, {}, description, onResult); });
@@ -207,7 +206,7 @@ void AppletUiProvider::showProxyCredentialsDialog(const std::wstring& refusedUse
         dialog->setProxyInfo(description);
         if (!refusedUser.empty()) dialog->setRefusedUser(refusedUser);
         open(dialog);
-        // Meanwhile the technician can't work, and nobody may be there to answer.
+        // The technician can't work while the question is open, and the customer may not be there.
         auto* const patience = new QTimer(dialog);
         QObject::connect(patience, &QTimer::timeout, dialog, [this, dialog] {
             if (_access.isThere) dialog->reject();
@@ -263,7 +262,7 @@ void AppletUiProvider::withdrawProxyQuestion() {
     });
 }
 
-// The system would start a local program just as gladly as a browser.
+// Windows would start a program if the technician sent its path in place of a web address.
 void AppletUiProvider::openUrl(const std::string& url) {
     if (!common::util::opensInBrowser(url)) {
         qCWarning(category, "Only web addresses are opened.");
@@ -297,20 +296,19 @@ void AppletUiProvider::setPauseHandler(std::function<void(bool)> handler) {
     _onPause = std::move(handler);
 }
 
-// What the customer has just said is seen before anybody answers.
 void AppletUiProvider::togglePause() {
     if (!_nextPause.hasExpired()) return;
     _access.isRefused = !_access.isRefused;
     if (_onPause) _onPause(_access.isRefused);
-    // It is the answer to whether the technician may control, too.
+    // The customer has answered this question, too, by the pause or its end.
     withdrawAll(
         [](const auto* question) { return qobject_cast<const RemoteControlPermissionDialog*>(question); });
     show();
-    // Not before: on a busy disk, the second click waits for the first one's work.
+    // Counted from here: on a busy disk, the second click waits until the first one's pause is written.
     _nextPause.setRemainingTime(doubleClickMs);
 }
 
-// At once, and not in its turn: the way to a pause is seen here, too.
+// Shown at once and not behind incoming work, since the customer may be looking for the "Pause" button.
 void AppletUiProvider::show() {
     createWindows();
     _mainWindow->showAccess(_access);

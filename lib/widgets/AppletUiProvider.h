@@ -47,19 +47,18 @@ public:
 private:
     void later(std::function<void()> work);
     void createWindows();
-    // Asked again, an open question stays as it is, and its answer goes to the latest request. False when it
-    // is not open. The same question about another technician makes way.
+    // Whether the same question is open already. If so, it stays as it is, and its answer goes to the latest
+    // request. An open question of this kind about another technician or proxy is withdrawn.
     template <typename Question, typename ResultHandler>
     bool isOpen(const std::string& subject, const ResultHandler& onResult);
     template <typename Question, typename... Details>
     void ask(const PermissionDialog::ResultHandler& onResult, const std::string& agentName,
              Details... details);
     void open(Dialog* question);
-    // Without an answer, unless somebody is just typing it.
+    // Closes a question without an answer, unless the customer is typing the answer.
     void withdraw(Dialog* question);
     void withdrawAll(const std::function<bool(const Dialog*)>& isMeant);
     void showQuestion();
-    // In another program, in the chat, or in another window of ours.
     bool isTextBeingWritten() const;
     void togglePause();
     void showFrames();
@@ -70,15 +69,15 @@ private:
     std::function<void()> _onOpenChat;
     std::function<void(bool)> _onPause;
     interprocess::ipcmessages::TechnicianAccess _access;
-    // Those that the technician has chosen.
+    // Where the monitors lie that the technician has chosen, by their ids.
     std::map<std::uint32_t, QRect> _monitors;
     WindowSharingIndicatorFrame _frames;
     std::unique_ptr<MainWindow> _mainWindow;
     std::unique_ptr<SessionFinisherBottomBar> _bottomBar;
-    // The first one is on the screen, and the others follow: none hides another one.
+    // Only the first question is on the screen. The next one opens when it has gone.
     std::vector<Dialog*> _questions;
     std::function<void(bool)> _onQuestions;
     QDeadlineTimer _nextPage, _nextPause;
-    // Receives what is done later; gone first.
+    // What is still to be done belongs to this object, which is the last member and goes first.
     QObject _context;
 };

@@ -13,7 +13,7 @@ QIcon renderSvgIcon(const QString& path, double devicePixelRatio, const QSize& s
 // An image file, as sharp as this scale allows and no larger than `size` says.
 QPixmap loadImage(const QString& path, double devicePixelRatio, const QSize& size);
 
-// An SVG file as a picture, which is sharp at any scale. The same one is read once.
+// An SVG file as a picture, which is sharp at any scale. Each file is read once.
 QPicture renderSvgPicture(const QString& path, const QSize& size);
 
 struct CornerRadii {

@@ -13,7 +13,7 @@ void keepInFront(QWidget& window) {
 }
 
 void keepPanelInFront(QWidget& panel) {
-    // Some window managers put a full-screen window above all that merely wants to stay on top.
+    // Some window managers put a full-screen window above all windows that only have the flag to stay on top.
     panel.setWindowFlags(panel.windowFlags() | Qt::FramelessWindowHint | Qt::BypassWindowManagerHint);
     panel.setAttribute(Qt::WA_ShowWithoutActivating);
     keepInFront(panel);
@@ -41,14 +41,13 @@ bool comeForward(QWidget& window) {
     const bool isFree = isKeyboardFree();
     const bool isRestored = window.isMinimized();
     if (isRestored) {
-        // Whatever is restored gets the keyboard, unlike what appears.
+        // A window that is restored gets the keyboard, and one that appears does not.
         window.hide();
         window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
     }
-    // Always: Qt asks for it only once, when it makes the window.
     window.setAttribute(Qt::WA_ShowWithoutActivating);
     window.show();
-    // With the new state it may have appeared before show() could say how.
+    // The window may have appeared with its new state already, and taken the keyboard.
     if (isRestored && !isFree) SetForegroundWindow(owner);
     window.raise();
     if (isFree) window.activateWindow();

@@ -2,21 +2,24 @@
 
 class QWidget;
 
+// Which window is in front, and which one has the keyboard. A window that opens by itself must not take the
+// keyboard from what the customer is typing.
+
 // Keeps a window above those of all other programs. To be called before it is shown.
 void keepInFront(QWidget& window);
-// The same for one that has no frame, and comes without taking the keyboard.
+// The same for a window without a frame. It does not take the keyboard when it opens.
 void keepPanelInFront(QWidget& panel);
 
-// Whether mouse or keys have been used within the last two seconds.
+// Whether the customer has used the mouse or the keys within the last two seconds.
 bool isCustomerAtWork();
-// Whether another program has the keyboard, and whether no window has it at all.
+// Whether another program has the keyboard.
 bool isCustomerElsewhere();
+// Whether no window has the keyboard.
 bool isKeyboardFree();
 
-// Shows a window in front of the others that nobody at the computer has asked for. It gets the keyboard only
-// when that is free: what the customer is typing elsewhere goes on there. False where it is not.
+// Shows a window that the customer has not asked for, in front of the others. It gets the keyboard only when
+// no window has it. Returns whether it does.
 bool comeForward(QWidget& window);
 
-// For a window that the customer has asked for, wherever they are: on another desktop, or where all windows
-// are hidden. It may be minimised, too.
+// Shows a window that the customer has asked for. It may be minimised, or on another desktop.
 void bringCustomerTo(const QWidget& window);

@@ -8,13 +8,14 @@
 #include "widgets/Closeable.h"
 #include "widgets/chat/IChatWindow.h"
 
-// All that the customer sees during a session, for the rest of the process. What others ask and send appears
-// after the caller's own task, in the order of the calls and never before something that the customer does.
-// What is shared, and the question that the customer's own goodbye leads to, are shown at once.
+// The customer's windows in a session, as the rest of the process sees them. Main thread only.
 //
-// One question is on the screen at a time. Each is answered exactly once, also by a closed window or by its
-// countdown, unless it is withdrawn. Asked again while it is open, it stays as it is, and its answer goes to
-// the latest request. Main thread only.
+// Most calls take effect a moment later, in the order of the calls: see IncomingWork.h. What the technician
+// may do, and the question whether to end the session, are shown at once.
+//
+// One question is on the screen at a time. Its handler is called once, also when the customer closes the
+// window or the countdown ends. It is not called when the question is withdrawn. A question that is asked
+// again while it is open stays as it is, and its answer goes to the latest handler.
 class IAppletUiProvider {
 public:
     virtual ~IAppletUiProvider() = default;
@@ -24,14 +25,13 @@ public:
     virtual void setCloseable(Closeable* closeable) = 0;
     virtual void setTitle(const std::string& title) = 0;
 
-    // The user is one whose password the proxy has refused, if there was one. After a cancel, the customer
-    // can open the question again until it is withdrawn. The dialog starts without a password, whatever is
-    // passed.
+    // Names the user whose password the proxy has refused, if there is one. After a cancel, the customer can
+    // open the question again from the chat. The password that is passed is not shown.
     virtual void showProxyCredentialsDialog(
         const std::wstring& refusedUser, const std::wstring& password, const std::string& description,
         std::function<void(bool cancelled, const std::wstring& user, const std::wstring& password)>
             onResult) = 0;
-    // Each names the technician for whom the customer answers.
+    // The next three name the technician that the customer's answer is for.
     virtual void showUnattendedPermissionDialog(
         const std::string& agentName, std::function<void(bool allowed, bool timedOut)> onResult) = 0;
     virtual void showRemoteControlPermissionDialog(
@@ -41,21 +41,21 @@ public:
         const std::string& agentName, std::function<void(bool allowed, bool timedOut)> onResult) = 0;
     virtual void showEndSessionConfirmationDialog(std::function<void(bool confirmed)> onResult) = 0;
 
-    // Hears whether there are questions: before each one can be seen, and when it has gone.
+    // Called before each question opens and after it has gone.
     virtual void setQuestionsHandler(std::function<void(bool areOpen)> handler) = 0;
-    // Closes those of a main process that has gone: nobody would hear the answer. What the
-    // customer has begun stays. The handler hears what is left.
+    // Closes the questions of a main process that has gone, which would not hear the answers. The customer's
+    // own question stays, and so does an answer that they are typing.
     virtual void withdrawQuestions() = 0;
-    // Nobody needs the proxy's password any more.
+    // To be called when there is a way to the servers without the proxy's password.
     virtual void withdrawProxyQuestion() = 0;
 
-    // In the customer's own browser, unless another page has opened in the last two seconds.
+    // Opens a page in the customer's browser, unless another one has opened in the last two seconds.
     virtual void openUrl(const std::string& url) = 0;
 
-    // Called whenever somebody has copied something.
+    // Called whenever the clipboard's content changes.
     virtual void setClipboardHandler(std::function<void()> handler) = 0;
 
-    // What the technician may do, and how to pause it.
+    // What the technician may do. The customer can pause it.
     virtual void showAccess(const interprocess::ipcmessages::TechnicianAccess& access) = 0;
     virtual void setPauseHandler(std::function<void(bool isPaused)> handler) = 0;
     // The monitors that are framed while the technician sees them.

@@ -15,7 +15,7 @@ public:
     // Null, with a failed assertion, before there is one.
     virtual IAppletUiProvider* getAppletUiProvider() = 0;
 
-    // The same for the agent's tray.
+    // The same for the agent's icon in the tray.
     virtual void createUnattendedUiProvider(const UnattendedUiSettings& settings) = 0;
     virtual IUnattendedUiProvider* getUnattendedUiProvider() = 0;
 };

@@ -57,7 +57,7 @@ QtOwned<ILocalSocketServer> QtUiPlatform::createLocalSocketServer(const std::str
 }
 
 void QtUiPlatform::createAppletUiProvider(const AppletUiOptions& options) {
-    // There are never two at a time: each has the frames of all screens.
+    // Two providers at a time would draw two frames around each screen.
     _p->appletUiProvider.reset();
     _p->appletUiProvider = std::make_unique<AppletUiProvider>(options);
 }
@@ -72,7 +72,7 @@ IAppletUiProvider* QtUiPlatform::getAppletUiProvider() {
 }
 
 void QtUiPlatform::createUnattendedUiProvider(const UnattendedUiSettings& settings) {
-    // Nobody sees two icons, not even for a moment.
+    // Two providers at a time would show two icons.
     _p->unattendedUiProvider.reset();
     _p->unattendedUiProvider = std::make_unique<UnattendedUiProvider>(settings);
 }

@@ -6,8 +6,8 @@
 #include "qt-platform/IQtPlatform.h"
 #include "widgets/IQtUiPlugin.h"
 
-// The road to Qt for a process with windows. These live on the main thread, which has to run Qt's event loop;
-// the links to other processes live on the Qt thread, as they do everywhere. One platform a process.
+// Qt for a process with windows, which has one such object. The windows live on the main thread, which has to
+// run Qt's event loop. The links to other processes live on the Qt thread.
 class QtUiPlatform final : public IQtPlatform, public IQtUiPlugin {
 public:
     // The language is one such as "de" or "pt-BR"; English when it is empty.

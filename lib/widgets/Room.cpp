@@ -12,8 +12,8 @@ namespace {
 
 constexpr int sharingBarHeight = 40;
 
-// Such as the sharing bar itself, a balloon that points at something, the list below a field, or a window
-// that fills the screen.
+// Whether a window stays where it is: the sharing bar, a balloon that points at something, the list below a
+// field, or a window that fills the screen.
 bool hasOwnPlace(const QWidget& window) {
     const bool isList = window.windowType() == Qt::Popup && !qobject_cast<const QMenu*>(&window);
     return (window.windowFlags() & Qt::FramelessWindowHint) || window.windowType() == Qt::ToolTip || isList ||
@@ -25,7 +25,7 @@ void bringAllIntoRoom() {
         if (window->isVisible() && !hasOwnPlace(*window)) bringIntoRoom(*window);
 }
 
-// The widget has chosen its place when its window appears, and nobody has seen it yet.
+// Moves each window that opens, before the customer sees it.
 class RoomKeeper final : public QObject {
 public:
     using QObject::QObject;
@@ -46,7 +46,7 @@ QRect roomOn(const QScreen& screen) {
 }
 
 QSize sizeWithFrame(const QWidget& window) {
-    // Unlike menus.
+    // Menus have none.
     const bool hasFrame = window.windowType() == Qt::Window || window.windowType() == Qt::Dialog;
     return window.frameSize().expandedTo(window.size() + (hasFrame ? QSize(4, 30) : QSize(0, 0)));
 }
@@ -58,11 +58,11 @@ QRect movedInto(const QRect& room, QRect place) {
 }
 
 void bringIntoRoom(QWidget& window) {
-    // One that is not seen yet does not know its screen.
+    // A window that is not shown yet does not know its screen.
     const auto* const screen = QGuiApplication::screenAt(window.geometry().center());
     const auto room = roomOn(screen ? *screen : *window.screen());
     const auto frame = sizeWithFrame(window) - window.size();
-    // A question has the size that its text needs.
+    // A question has a fixed size, which its text needs.
     if (window.minimumSize() != window.maximumSize()) {
         const auto largest = room.size() - frame;
         window.setMinimumSize(window.minimumSize().boundedTo(largest));

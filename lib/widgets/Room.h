@@ -6,19 +6,18 @@ class QScreen;
 class QSize;
 class QWidget;
 
-// Where the customer's windows lie on a screen: beside the taskbars, and above the sharing bar.
+// Keeps all windows of the process on a screen, beside the taskbar and above the sharing bar: each window
+// when it opens, and all of them when a screen changes or goes.
+void keepWindowsInRoom(QApplication& application);
+
+// The part of a screen where windows lie.
 QRect roomOn(const QScreen& screen);
-
-// The same place, or the next one where all of it is in the room. Where that is too small, its upper left
-// corner is.
-QRect movedInto(const QRect& room, QRect place);
-
-// Many a desktop gives a window its frame and title only when it is seen.
-QSize sizeWithFrame(const QWidget& window);
-
-// Brings all of a window there, also one that is higher than that.
+// Moves a window into that part, and makes one smaller that is too large for it.
 void bringIntoRoom(QWidget& window);
 
-// Does so with each that opens, and with all whenever the screens change: one may be smaller by now, or gone.
-// In between a window lies where the customer has put it.
-void keepWindowsInRoom(QApplication& application);
+// The place itself, or the nearest one that lies wholly in the room. A place that is larger than the room
+// begins at its upper left corner.
+QRect movedInto(const QRect& room, QRect place);
+
+// With the frame and the title, also before the desktop has drawn them.
+QSize sizeWithFrame(const QWidget& window);

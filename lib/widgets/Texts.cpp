@@ -23,7 +23,7 @@ QString isolated(const QString& value, QChar direction = firstStrongIsolate) {
     return hasRightToLeft ? direction + value + popDirectionalIsolate : value;
 }
 
-// Also for what has no ink but counts as a letter or a sign.
+// A blank for each character that shows nothing, also for those that count as letters.
 QChar toBlank(QChar character) {
     constexpr char16_t inkless[] = {0x115F, 0x1160, 0x2800, 0x3164, 0xFFA0};
     const bool isBlank = character.category() == QChar::Other_Control ||
@@ -31,8 +31,8 @@ QChar toBlank(QChar character) {
     return isBlank ? QChar(' ') : character;
 }
 
-// Too many signs look like the end of a quotation. So a name in one has those of words and of the keyboard,
-// and asks nothing, whatever it seems to end. An apostrophe inside a word is none.
+// Leaves out every sign that looks like the end of a quotation, or like a question to the customer. What
+// stays are letters, the other signs of the keyboard, and apostrophes inside of words.
 QString inQuotation(const QString& name) {
     constexpr uint apostrophes[] = {'\'', 0x2019, 0x02BC, 0x05F3, 0x05F4},
                    joiners[] = {0x00B7, 0x0F0B, 0x200C, 0x200D, 0x2026, 0x30FB, 0xFF08, 0xFF09};
@@ -40,7 +40,7 @@ QString inQuotation(const QString& name) {
         return std::find(std::begin(signs), std::end(signs), character) != std::end(signs);
     };
     const auto isInWords = [](uint character) {
-        // Accents, apostrophes and primes that count as letters.
+        // Unicode counts these accents, apostrophes and primes as letters.
         const bool isSign =
             (character >= 0x02B0 && character < 0x0300) || character == 0xA78B || character == 0xA78C;
         return QChar::isLetterOrNumber(character) && !isSign;
@@ -60,10 +60,9 @@ QString inQuotation(const QString& name) {
     return result;
 }
 
-// One digit behind the point at most: half of the world reads "2.861 MB" as thousands, and the other half
-// does so with the point that its own numbers have.
+// At most one digit behind the point: many people would read "2.861 MB" as thousands.
 QString describeSize(qint64 size) {
-    // An offer tells whole kilobytes only.
+    // A technician's offer tells the size in whole kilobytes.
     if (size <= 0) return "< 1 KB";
     const auto parts =
         QString::fromStdString(common::util::formatByteSize(static_cast<quint64>(size))).split(' ');
@@ -104,11 +103,11 @@ QString fill(const QString& text, const QStringList& values) {
 
 QString nameOf(const std::string& name) {
     constexpr int longest = 80;
-    // One of megabytes is no name either.
+    // A "name" of megabytes would hold up the windows.
     constexpr std::size_t longestRead = 1'000;
     QString result;
     for (const auto character : QString::fromStdString(name.substr(0, longestRead))) {
-        // These two are a part of how some languages and pictures are written.
+        // Some languages and emojis are written with these two.
         const bool isJoiner = character == QChar(0x200C) || character == QChar(0x200D);
         if (character.category() != QChar::Other_Format || isJoiner) result += toBlank(character);
     }
@@ -123,16 +122,16 @@ QString fitted(const QString& text, int letters) {
 
 QString quote(const QString& name, int letters) {
     auto text = fitted(inQuotation(name), letters);
-    // Nobody says yes to nobody.
+    // The customer has to see that the technician has no name.
     if (text.trimmed().isEmpty()) text = "?";
-    // Stays in one piece where there is room for it.
+    // No line breaks inside of the name.
     const QLocale locale;
     const QString space = locale.language() == QLocale::French ? QString(QChar::Nbsp) : QString();
     return locale.quoteString(space + isolated(text).replace(' ', QChar::Nbsp) + space);
 }
 
 QString fileNameOf(const QString& path) {
-    // No file system has longer ones, and to measure one of megabytes would hold up the windows.
+    // No file system has longer names, and a name of megabytes would hold up the windows.
     constexpr int longest = 255;
     const int folder = std::max(path.lastIndexOf('/'), path.lastIndexOf('\\'));
     const QString forbidden = "<>:\"|?*";
@@ -143,7 +142,7 @@ QString fileNameOf(const QString& path) {
         name += forbidden.contains(character) ? QChar('_') : toBlank(character);
     }
     name = name.simplified().right(longest);
-    // The system takes these for devices, whatever their ending.
+    // Windows takes these names for devices, whatever their ending.
     static const QRegularExpression device("^(con|prn|aux|nul|com\\d|lpt\\d)(\\.|$)",
                                            QRegularExpression::CaseInsensitiveOption);
     return device.match(name).hasMatch() ? '_' + name : name;

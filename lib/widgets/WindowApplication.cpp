@@ -41,7 +41,7 @@ void loadTexts(QApplication& application, const std::string& language) {
         }
         qInfo("Default translation file loaded");
     }
-    // Numbers and quotation marks are those of the words around them.
+    // For numbers and quotation marks.
     QLocale::setDefault(locale);
     // The words of message boxes and file dialogs.
     auto* const qtTexts = new QTranslator(&application);
@@ -53,8 +53,7 @@ void loadTexts(QApplication& application, const std::string& language) {
                "the build has left texts out");
 }
 
-// Return does what the focused button says. By itself Qt asks a window's default button, and leaves out those
-// that are only an icon.
+// Return presses the button that has the focus. Qt would press the window's default button.
 class ReturnPresses final : public QObject {
 public:
     using QObject::QObject;
@@ -70,12 +69,12 @@ protected:
     }
 };
 
-// What is said in these windows is the customer's. So they hear nothing that a technician presses.
+// Keeps the technician's mouse and keys from these windows: only the customer answers questions here.
 class IgnoresTechnicians final : public QAbstractNativeEventFilter {
 public:
     bool nativeEventFilter(const QByteArray&, void* message, long*) override {
         if (static_cast<ULONG_PTR>(GetMessageExtraInfo(message)) != injectionMarker) return false;
-        // An open menu gets what is meant for other programs, and would keep it from them.
+        // An open menu gets all mouse and keys, and the technician could use no other program.
         while (auto* const menu = QApplication::activePopupWidget()) {
             menu->close();
             if (menu->isVisible()) break;
@@ -91,7 +90,7 @@ std::unique_ptr<QApplication> createWindowApplication(int& argumentCount, char**
     QCoreApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
     QCoreApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);
     QGuiApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::PassThrough);
-    // Nothing here draws with OpenGL, whose drivers take their time and memory.
+    // No window draws with OpenGL, whose drivers would take time and memory.
     qputenv("QT_XCB_GL_INTEGRATION", "none");
     auto application = std::make_unique<QApplication>(argumentCount, argumentValues);
     static IgnoresTechnicians technicians;

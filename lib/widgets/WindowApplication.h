@@ -5,11 +5,11 @@
 
 #include <QApplication>
 
-// Qt's application object for a process with windows: their style, their icon, and the texts of a language,
-// such as "de" or "pt-BR". English takes the place of one that we don't speak. Qt keeps pointing at the
-// arguments.
+// Qt's application object for a process with windows, with their style, their icon and their texts. The
+// language is one such as "de" or "pt-BR"; English takes the place of a language that has no texts. The
+// arguments must outlive the object.
 std::unique_ptr<QApplication> createWindowApplication(int& argumentCount, char** argumentValues,
                                                       const std::string& language);
 
-// Where there is none, Qt ends the process that wants to show something.
+// Without a screen, Qt ends a process that makes a window.
 bool hasScreen();

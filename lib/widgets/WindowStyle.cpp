@@ -37,7 +37,7 @@ bool isDefaultButton(const QStyleOption* option) {
            (option->state & QStyle::State_Enabled);
 }
 
-// Lies over whatever colour the button has.
+// Darkens a button while the mouse is over it or presses it.
 void drawShade(const QStyleOption* option, const QRect& rect, QPainter* painter) {
     const bool isPressed = option->state & (QStyle::State_Sunken | QStyle::State_On);
     const bool isHovered =
@@ -45,7 +45,7 @@ void drawShade(const QStyleOption* option, const QRect& rect, QPainter* painter)
     if (!isPressed && !isHovered) return;
     const ThemeController theme(UiTheme::loaded(), UiTheme::defaults());
     auto shade = theme.color(isPressed ? "Chat.ButtonPressed" : "Chat.ButtonHover");
-    // No more than that: a theme must not hide what the button says.
+    // A theme could otherwise hide the button's text.
     constexpr int mostAlpha = 0x33;
     shade.setAlpha(std::min(shade.alpha(), mostAlpha));
     drawBox(painter, rect, shade, Qt::transparent);
@@ -59,7 +59,7 @@ void drawButton(const QStyleOption* option, QPainter* painter) {
     auto rect = option->rect;
     if (option->state & QStyle::State_HasFocus) {
         drawFocus(option, painter);
-        // Around the button, with a gap: one in the button's own colours would not be seen on each.
+        // A gap between frame and button, since some buttons have the frame's colour.
         constexpr int inside = focusWidth + 1;
         rect.adjust(inside, inside, -inside, -inside);
     }
@@ -85,7 +85,7 @@ void drawScrollBar(const QStyleOptionSlider& option, const QRect& slider, QPaint
     painter->restore();
 }
 
-// Those of message boxes and file dialogs.
+// For message boxes and file dialogs.
 constexpr std::pair<QStyle::StandardPixmap, const char*> icons[] = {
     {QStyle::SP_MessageBoxInformation, "Alert"},
     {QStyle::SP_MessageBoxQuestion, "Question"},
@@ -117,16 +117,12 @@ int WindowStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, con
             return scrollBarWidth;
         case PM_ScrollBarSliderMin:
             return shortestSlider;
-        case PM_ButtonShiftHorizontal:
-        case PM_ButtonShiftVertical:
-            return 0;
         default:
             return QProxyStyle::pixelMetric(metric, option, widget);
     }
 }
 
-// Qt would guess whether a text is markup, and open the files that it names. Texts hold what strangers call
-// themselves.
+// Texts hold names that a technician has chosen. Qt would take one for markup, and open the files in it.
 void WindowStyle::polish(QWidget* widget) {
     if (auto* const label = qobject_cast<QLabel*>(widget)) label->setTextFormat(Qt::PlainText);
     QProxyStyle::polish(widget);
@@ -134,7 +130,6 @@ void WindowStyle::polish(QWidget* widget) {
 
 int WindowStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                            QStyleHintReturn* returnData) const {
-    // Words tell what a button does; small pictures beside them only make them wider.
     if (hint == SH_DialogButtonBox_ButtonsHaveIcons) return 0;
     if (hint == SH_UnderlineShortcut) return 0;
     return QProxyStyle::styleHint(hint, option, widget, returnData);
@@ -165,7 +160,7 @@ void WindowStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* op
         case PE_FrameDefaultButton:
             return;
         case PE_FrameFocusRect:
-            // A button shows it itself, however it has come there.
+            // A button draws its focus itself.
             if (option->state & State_KeyboardFocusChange && !qobject_cast<const QAbstractButton*>(widget))
                 drawFocus(option, painter);
             return;
@@ -187,7 +182,7 @@ void WindowStyle::drawControl(ControlElement element, const QStyleOption* option
                               const QWidget* widget) const {
     const auto* const frame = qstyleoption_cast<const QStyleOptionFrame*>(option);
     if (element == CE_ShapedFrame && frame && frame->frameShape == QFrame::Box) {
-        // Around what the keyboard scrolls.
+        // The frame shows that the keyboard scrolls this area.
         if (option->state & State_HasFocus) drawFocus(option, painter);
         return;
     }
@@ -246,7 +241,7 @@ QRect WindowStyle::subControlRect(ComplexControl control, const QStyleOptionComp
     }
 }
 
-// Qt's own way makes an icon grey, which shows on none that is white.
+// Qt would make a disabled icon grey, which can't be seen on a white one.
 QPixmap WindowStyle::generatedIconPixmap(QIcon::Mode mode, const QPixmap& pixmap,
                                          const QStyleOption* option) const {
     if (mode != QIcon::Disabled) return QProxyStyle::generatedIconPixmap(mode, pixmap, option);

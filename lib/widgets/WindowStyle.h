@@ -2,8 +2,8 @@
 
 #include <QProxyStyle>
 
-// How ordinary widgets look in all of the client's windows: flat, with round corners, in the colours of the
-// palette. The default button stands out, and whatever the keyboard reaches is seen to have the focus.
+// How ordinary widgets look in all of the client's windows: flat, with round corners, in the palette's
+// colours. The default button stands out, and the widget that has the keyboard has a frame.
 class WindowStyle final : public QProxyStyle {
 public:
     WindowStyle();

@@ -17,6 +17,7 @@
 #include "support/MachineScreen.h"
 #include "support/ScreenSession.h"
 #include "support/SpokenService.h"
+#include "widgets/Appearance.h"
 
 using namespace interprocess::ipcmessages;
 using namespace std::chrono_literals;
@@ -38,7 +39,7 @@ QPoint findEndButton(const Installation& client, int aboveBottom = 30) {
     const int y = picture.height() - aboveBottom;
     int width = 0;
     for (int x = 0; x < picture.width(); ++x) {
-        width = picture.pixelColor(x, y) == QColor(42, 98, 193) ? width + 1 : 0;
+        width = picture.pixelColor(x, y) == appearance::endButton ? width + 1 : 0;
         if (width == 6) return {x, y};
     }
     return {};

@@ -21,6 +21,7 @@
 #include "support/ScreenSession.h"
 #include "support/SupportSession.h"
 #include "support/TechnicianAtWork.h"
+#include "widgets/Appearance.h"
 
 using namespace std::chrono_literals;
 
@@ -180,8 +181,8 @@ TEST_CASE("Who locks the screen has not said yes") {
     backend.tell("ask 1 Eve");
     REQUIRE(isQuestionOpen());
     client.play("lock");
-    // It would answer itself after nineteen seconds.
-    std::this_thread::sleep_for(22s);
+    // It would answer itself meanwhile.
+    std::this_thread::sleep_for(appearance::untilYes + 3s);
     CHECK_FALSE(isAnswered());
     backend.tell("resume 1");
     CHECK_FALSE(restarts());
@@ -290,7 +291,7 @@ TEST_CASE("What a technician clicks and types in the customer's chat does nothin
             "xwininfo -id $(xdotool getactivewindow 2> /dev/null) 2> /dev/null |"
             " awk '/Absolute|Width|Height/ {print $NF}'");
         std::sscanf(place.c_str(), "%d %d %d %d", &left, &top, &width, &height);
-        return width == 400;
+        return width == appearance::chatWidth;
     }));
     REQUIRE(Installation::waitFor([&] {
         technician.screen.act("mousemove " + technician.at(20, 20));

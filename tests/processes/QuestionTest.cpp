@@ -8,6 +8,7 @@
 
 #include "support/Built.h"
 #include "support/TechnicianAtWork.h"
+#include "widgets/Appearance.h"
 
 using namespace std::chrono_literals;
 
@@ -30,11 +31,10 @@ Place activeWindow() {
     place.y -= 22;
     return place;
 }
-// The chat has this width, and no question has.
 bool isQuestionOpen() {
     return Installation::waitFor([] {
         const int width = activeWindow().width;
-        return width > 0 && width != 400;
+        return width > 0 && width != appearance::chatWidth;
     });
 }
 

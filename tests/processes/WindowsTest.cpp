@@ -18,6 +18,8 @@
 #include "support/ScreenReader.h"
 #include "support/SpokenService.h"
 #include "system/UsersFolder.h"
+#include "ui/UiMain.h"
+#include "widgets/Appearance.h"
 
 using namespace interprocess::ipcmessages;
 using namespace std::chrono_literals;
@@ -48,12 +50,15 @@ int widthOfActiveWindow() {
     return width == std::string::npos ? 0 : std::stoi(geometry.substr(width + 6));
 }
 bool chatIsActive() {
-    return Installation::waitFor([] { return widthOfActiveWindow() == 400; }, 20s);
+    return Installation::waitFor([] { return widthOfActiveWindow() == appearance::chatWidth; }, 20s);
 }
 // Whoever answers has read it.
 bool dialogIsActive(const std::string& title = "Veyradesk") {
     const bool isActive = Installation::waitFor(
-        [&] { return widthOfActiveWindow() != 400 && titleOfActiveWindow().find(title) == 0; }, 20s);
+        [&] {
+            return widthOfActiveWindow() != appearance::chatWidth && titleOfActiveWindow().find(title) == 0;
+        },
+        20s);
     std::this_thread::sleep_for(1s);
     return isActive;
 }
@@ -72,10 +77,11 @@ bool frameIsShown(const Installation& client, bool isShown) {
     return Installation::waitFor(
         [&] {
             const auto picture = takePicture(client);
-            const bool corners = picture.pixelColor(2, 2) == Qt::yellow &&
-                                 picture.pixelColor(picture.width() - 4, picture.height() - 4) == Qt::yellow;
+            const bool corners =
+                picture.pixelColor(2, 2) == appearance::frame &&
+                picture.pixelColor(picture.width() - 4, picture.height() - 4) == appearance::frame;
             // A maximised window's lines begin there.
-            const bool hidesText = picture.pixelColor(3, picture.height() / 2) == Qt::yellow;
+            const bool hidesText = picture.pixelColor(3, picture.height() / 2) == appearance::frame;
             return corners == isShown && !hidesText;
         },
         20s);
@@ -342,7 +348,7 @@ TEST_CASE_METHOD(Windows,
         // Whoever rests has the keyboard in the question at once.
         std::this_thread::sleep_for(2s);
         service.say(FileBrowserPermissionRequest{});
-        REQUIRE(Installation::waitFor([] { return widthOfActiveWindow() != 400; }, 20s));
+        REQUIRE(Installation::waitFor([] { return widthOfActiveWindow() != appearance::chatWidth; }, 20s));
         std::this_thread::sleep_for(moment);
         kill(process, SIGSTOP);
         press("Tab Return");
@@ -482,7 +488,7 @@ TEST_CASE("the windows wait some seconds for a service that has gone") {
     service.reset();
     const auto start = std::chrono::steady_clock::now();
     CHECK(client.waitForExit(process) == 0u);
-    CHECK(std::chrono::steady_clock::now() - start > 8s);
+    CHECK(std::chrono::steady_clock::now() - start > solvane::ui::patience - 2s);
     CHECK(client.log(program).find("Waiting for service connection timed out") != std::string::npos);
 }
 
@@ -562,7 +568,7 @@ TEST_CASE_METHOD(Windows, "no question answers itself behind the lock") {
     service.say(FileBrowserPermissionRequest{});
     REQUIRE(dialogIsActive());
     client.play("lock");
-    CHECK(service.hearsNothing<FileBrowserPermissionResponse>(11s));
+    CHECK(service.hearsNothing<FileBrowserPermissionResponse>(appearance::untilNo + 1s));
     client.play("unlock");
     CHECK(service.hear<FileBrowserPermissionResponse>().decline);
 }

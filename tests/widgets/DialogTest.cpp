@@ -9,6 +9,7 @@
 #include <QTranslator>
 #include <QTreeView>
 
+#include "widgets/Appearance.h"
 #include "widgets/WindowsFixture.h"
 #include "widgets/dialogs/EndSessionConfirmationDialog.h"
 #include "widgets/dialogs/FileDialog.h"
@@ -21,8 +22,7 @@ namespace {
 
 using Answers = std::vector<std::string>;
 
-// Sooner, nobody has seen a question.
-constexpr int readingMs = 700;
+constexpr int readingMs = appearance::reading.count() + 200;
 
 constexpr char agent[] = "Ann %0 <img src=x>";
 

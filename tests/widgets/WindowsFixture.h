@@ -6,7 +6,7 @@
 #include <QAccessible>
 #include <QTest>
 
-#include "widgets/OthersWork.h"
+#include "widgets/IncomingWork.h"
 #include "widgets/WindowApplication.h"
 #include "widgets/theme/ThemeController.h"
 
@@ -19,7 +19,7 @@ struct WindowsFixture {
     const ThemeController theme{UiTheme::defaults(), UiTheme::defaults()};
 
     static void settle() {
-        while (hasWorkForOthers()) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        while (hasIncomingWork()) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
         for (int i = 0; i < 5; ++i) QCoreApplication::processEvents();
     }
 };

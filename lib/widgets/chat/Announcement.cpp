@@ -16,7 +16,7 @@ Announcement::Announcement(QWidget* parent) : QWidget(parent) {
     setFixedSize(0, 0);
 }
 
-// Readers say a notification when it appears.
+// A screen reader says a notification when it appears.
 void Announcement::say(const QString& text) {
     setAccessibleName(text);
     QAccessibleEvent appearance(this, QAccessible::ObjectShow);

@@ -2,8 +2,8 @@
 
 #include <QWidget>
 
-// Has the customer's screen reader say what is new. By itself it reads what has the focus, and that is where
-// the customer writes. Nobody sees this.
+// Has the customer's screen reader say what is new in the chat. By itself, the reader only says what has the
+// focus, where the customer writes. The widget itself is invisible.
 class Announcement final : public QWidget {
     Q_OBJECT
 

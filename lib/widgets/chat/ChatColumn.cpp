@@ -42,13 +42,13 @@ void ChatColumn::setFooter(QWidget* item) {
 void ChatColumn::add(QWidget* item) {
     _items.push_back(item);
     prepare(*item);
-    // Readers go by this order.
+    // Screen readers go by the order of the widgets.
     if (_footer) _footer->raise();
     layOut();
 }
 
 void ChatColumn::prepare(QWidget& item) const {
-    // As wide as it will be: a long text takes its time to be laid out, once for each width.
+    // Given its final width at once, since a long text is slow to lay out for each new width.
     item.resize(width() - _margins.left() - _margins.right(), item.height());
     if (isVisible()) item.show();
 }
@@ -56,7 +56,7 @@ void ChatColumn::prepare(QWidget& item) const {
 void ChatColumn::layOut() {
     _measuredWidth = -1;
     updateGeometry();
-    // Its own size counts as well as its parent's.
+    // updateGeometry() only tells the parent, and this column has to be arranged, too.
     QCoreApplication::postEvent(this, new QEvent(QEvent::LayoutRequest));
 }
 

@@ -5,9 +5,9 @@
 #include <QMargins>
 #include <QWidget>
 
-// Widgets below each other, each as high as it has to be in this width. Unlike Qt's own layouts it adds one
-// to thousands of others without asking each of them for its sizes again: the later ones stand in columns of
-// their own, of which only the last still changes.
+// Widgets below each other, each as high as it has to be in this width. It stays quick with thousands of
+// them, where Qt's own layouts ask each widget for its size again: all but the first hundred widgets stand in
+// columns of their own, and only the last of these columns still changes.
 class ChatColumn : public QWidget {
     Q_OBJECT
 
@@ -15,7 +15,7 @@ public:
     ChatColumn(const QMargins& margins, int spacing, QWidget* parent);
 
     void append(QWidget* item);
-    // Stays below all that come, in place of the one before it. May be null.
+    // A widget that stays below all others, in place of the former footer. May be null.
     void setFooter(QWidget* item);
     const QWidget& newest() const { return _page ? _page->newest() : *_items.back(); }
 
@@ -31,17 +31,16 @@ private:
     void add(QWidget* item);
     void prepare(QWidget& item) const;
     void layOut();
-    // With the footer.
     std::vector<QWidget*> shownItems() const;
     void arrange();
 
     const QMargins _margins;
     const int _spacing;
     std::vector<QWidget*> _items;
-    // The last of these columns, once there is one.
+    // The last of the inner columns, if there are any.
     ChatColumn* _page = nullptr;
     QWidget* _footer = nullptr;
-    // Of all items in this width, until one of them changes.
+    // The height for this width, until an item changes.
     mutable int _measuredWidth = -1;
     mutable int _measuredHeight = 0;
 };

@@ -9,7 +9,7 @@
 #include <QPaintEvent>
 #include <QPainter>
 
-#include "widgets/OthersWork.h"
+#include "widgets/IncomingWork.h"
 #include "widgets/Resources.h"
 #include "widgets/Texts.h"
 #include "widgets/chat/SystemMessageTranslator.h"
@@ -25,10 +25,10 @@ constexpr int spacing = 10;
 constexpr int notificationMs = 10'000;
 constexpr int notificationPauseMs = 200;
 constexpr int unsentPauseMs = 500;
-// A notification has room for a glance, not for a book, and is never wide enough to hide much.
+// The customer reads a notification at a glance, and it must not hide much of the screen.
 constexpr int longestNotification = 250;
 constexpr int longestNotifiedName = 20;
-// After a restart of the windows the older ones come again.
+// After a restart of the windows, older lines come again and are no news.
 constexpr qint64 newsMs = 10'000;
 
 const char* iconName(common::SystemMessageType type) {
@@ -85,7 +85,7 @@ bool ChatMessageContainerWidget::isAnyFileUnderWay() const {
     return std::any_of(_transfers.begin(), _transfers.end(), [](const auto& transfer) {
         const auto& item = *transfer.second.item;
         const auto& info = item.info();
-        // What the technician fetches, or has only offered, is no loss of the customer's.
+        // The customer loses nothing with a file that the technician fetches, or has only offered.
         return item.isUnderWay() && !info.isFetched() &&
                (info.sender.empty() || info.status != common::FileTransferInfo::Status::New);
     });
@@ -96,7 +96,7 @@ void ChatMessageContainerWidget::addMessage(const std::string& sender, const std
     bool isFirst = true;
     for (auto& passage : passagesOf(QString::fromStdString(message))) {
         const bool isNews = std::exchange(isFirst, false) && !ownMessage && !history;
-        doForOthers(this, [=, name = nameOf(sender), passage = std::move(passage)] {
+        doIncoming(this, [=, name = nameOf(sender), passage = std::move(passage)] {
             addPassage(name, passage, ownMessage, time, isNews);
         });
     }
@@ -117,7 +117,7 @@ void ChatMessageContainerWidget::addPassage(const QString& sender, const Passage
 void ChatMessageContainerWidget::addSystemMessage(const common::SystemMessageType& type,
                                                   const common::SystemMessage& message, std::int64_t time,
                                                   const std::vector<std::string>& args) {
-    doForOthers(this, [=] {
+    doIncoming(this, [=] {
         QStringList values;
         for (const auto& value : args) values.append(quote(nameOf(value)));
         const auto text = fill(SystemMessageTranslator::translateSystemMessage(message), values);
@@ -142,7 +142,6 @@ void ChatMessageContainerWidget::addLinkNotice(common::SystemMessage message, co
     };
     _linkNotices.erase(std::remove_if(_linkNotices.begin(), _linkNotices.end(), isFormer),
                        _linkNotices.end());
-    // Each once, however often it is told.
     const auto isSame = [&](const auto& notice) { return notice.first == message; };
     if (std::any_of(_linkNotices.begin(), _linkNotices.end(), isSame)) return;
     _linkNotices.emplace_back(message, text);
@@ -156,17 +155,16 @@ bool ChatMessageContainerWidget::isOver() const {
 void ChatMessageContainerWidget::endLinkNotices() {
     if (_linkNotices.empty()) return;
     _linkNotices.clear();
-    // Only a screen reader has to say so.
     _announcement->say(tr("QMSG_SESSION_CONNECTED"));
     showPresent();
 }
 
 void ChatMessageContainerWidget::showUnsentLines(const std::vector<std::string>& lines) {
-    doForOthers(this, [=] {
+    doIncoming(this, [=] {
         if (lines == _unsentLines) return;
         const bool isNew = lines.size() > _unsentLines.size();
         _unsentLines = lines;
-        // Most are in the chat in a moment.
+        // Most lines arrive in the chat at once, and would only flicker here.
         isNew ? _unsentPause.start() : showPresent();
     });
 }
@@ -201,11 +199,11 @@ SystemMessageItem* ChatMessageContainerWidget::createSystemMessageItem(qint64 ti
 }
 
 void ChatMessageContainerWidget::addFile(const common::FileTransferInfo& info, bool history) {
-    doForOthers(this, [=] { addFileNow(info, history); });
+    doIncoming(this, [=] { addFileNow(info, history); });
 }
 
 void ChatMessageContainerWidget::addFileNow(const common::FileTransferInfo& info, bool isHistory) {
-    // The handlers may come after the first file.
+    // The handlers may be set after the first file has come.
     auto* const widget = new FileTransferItemWidget(
         [this](const auto& guid) {
             if (_onCancel) _onCancel(guid);
@@ -231,7 +229,7 @@ void ChatMessageContainerWidget::addFileNow(const common::FileTransferInfo& info
 }
 
 void ChatMessageContainerWidget::updateFile(const common::FileTransferInfo& info) {
-    doForOthers(this, [=] {
+    doIncoming(this, [=] {
         const auto* const transfer = findTransfer(info.guid);
         if (!transfer) return;
         auto& item = *transfer->item;
@@ -241,7 +239,7 @@ void ChatMessageContainerWidget::updateFile(const common::FileTransferInfo& info
         if (!isNews) return;
         if (!item.isUnderWay()) {
             auto* result = transfer->result;
-            // The technician who had it has gone, perhaps long after it was offered: nobody would look there.
+            // Its technician has gone, and the customer may have scrolled far past the file's own item.
             if (info.problem == common::FileProblem::Lost) {
                 result = createSystemMessageItem(info.time);
                 finishAdding(ChatItemType::System);
@@ -254,7 +252,6 @@ void ChatMessageContainerWidget::updateFile(const common::FileTransferInfo& info
         } else if (info.status == common::FileTransferInfo::Status::InProgress) {
             return;
         }
-        // The customer has to know.
         if (!transfer->isHistory) _announcement->say(item.text());
     });
 }

@@ -15,8 +15,7 @@
 #include "widgets/chat/SystemMessageItem.h"
 #include "widgets/theme/ThemeController.h"
 
-// All that has been said and sent, oldest first. What the technician sends while nobody looks also shows as a
-// notification.
+// The chat's lines and files, the oldest first. What the technician sends also shows as a notification.
 class ChatMessageContainerWidget final : public ChatColumn, public IMessageContainer {
     Q_OBJECT
 
@@ -25,13 +24,13 @@ public:
 
     ChatMessageContainerWidget(const AppletUiOptions& options, const ThemeController& theme, QWidget* parent);
 
-    // Only one file that the customer sends is on its way at a time.
+    // Whether the customer is sending a file. They can send only one at a time.
     bool isSendingFile() const;
-    // In either direction.
+    // Whether the customer would lose a file if the session ended now.
     bool isAnyFileUnderWay() const;
-    // Nobody reads any more what the customer writes.
+    // Whether the session has ended for good, so that the customer can write no more.
     bool isOver() const;
-    // The link is back.
+    // Takes away the lines about the servers, which are reached again.
     void endLinkNotices();
 
     // IMessageContainer
@@ -46,9 +45,9 @@ public:
     void setFileDownloadHandler(FileTransferItemWidget::DownloadHandler handler) override;
     void hideNotificationIcon() override;
 
-    // Hears of each new item; the chat window sets it.
+    // Called for each new item.
     std::function<void(ChatItemType)> itemAddedHandler;
-    // The customer looks for us, by the icon or a notification.
+    // Called when the customer clicks on the icon in the tray or on a notification.
     std::function<void()> iconClickedHandler;
 
 protected:
@@ -70,16 +69,16 @@ private:
     // Null, after a line in the log, when there was none.
     const Transfer* findTransfer(const std::string& guid) const;
     void finishAdding(ChatItemType type);
-    // For a customer who looks elsewhere, or can't look.
+    // Shows a notification, and has a screen reader say it.
     void notify(const QString& title, const QString& text);
 
     const ThemeController& _theme;
     const QColor _background;
-    // Where there is no chat, the system's lines come up beside the icon.
+    // In a session without a chat, the client's own lines show as notifications.
     const bool _isSeen;
     ChatItemType _lastItemType = ChatItemType::None;
     ChatMessageGroupWidget* _lastGroup = nullptr;
-    // What is so at the moment stands below all that has happened.
+    // These stand below the chat for as long as they are true.
     std::vector<std::string> _unsentLines;
     std::vector<std::pair<common::SystemMessage, QString>> _linkNotices;
     QTimer _unsentPause;
@@ -88,7 +87,7 @@ private:
     FileTransferItemWidget::DownloadHandler _onDownload;
     Announcement* _announcement;
     std::unique_ptr<QSystemTrayIcon> _notificationIcon;
-    // Each notification is a window. Of many that come at once only the last is shown.
+    // Of many notifications that come at once, only the last is shown.
     QTimer _notificationPause;
     QString _notificationTitle;
     QString _notificationText;

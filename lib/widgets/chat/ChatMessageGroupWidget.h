@@ -6,7 +6,7 @@
 #include "widgets/chat/Passages.h"
 #include "widgets/theme/ThemeController.h"
 
-// What one person has said without anything in between: a portrait, the name, and a bubble for each message.
+// Messages of one person that follow each other: a portrait, the name, and a bubble for each message.
 class ChatMessageGroupWidget final : public ChatColumn {
     Q_OBJECT
 

@@ -2,8 +2,8 @@
 
 #include "widgets/chat/ChatText.h"
 
-// What a person has written, or a passage of it: a bubble that fits its text, with the time beside it while
-// the mouse is here.
+// One message in the chat, or a passage of a long one: a bubble around the text. The time shows beside it
+// while the mouse is over it.
 class ChatMessageItemWidget final : public ChatText {
     Q_OBJECT
 

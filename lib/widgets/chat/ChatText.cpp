@@ -27,7 +27,7 @@ QCache<const ChatText*, QTextDocument>& layoutsInUse() {
     return layouts;
 }
 
-// Qt turns a whole paragraph by its first letter, even by one of a name that is kept apart from its sentence.
+// Qt would write a whole paragraph from right to left if it begins with a Hebrew or Arabic name.
 void keepSentencesStraight(QTextDocument& document) {
     for (auto block = document.begin(); block != document.end(); block = block.next()) {
         const auto direction = block.text().isRightToLeft() ? Qt::RightToLeft : Qt::LeftToRight;
@@ -58,7 +58,7 @@ QAccessibleInterface* createAccessibleText(const QString&, QObject* object) {
 } // namespace
 
 ChatText::ChatText(QWidget* parent) : QWidget(parent) {
-    // Qt keeps each one once, and forgets it with its application.
+    // Qt keeps only one of each factory, and forgets it with the application.
     QAccessible::installFactory(createAccessibleText);
     auto policy = QSizePolicy(QSizePolicy::MinimumExpanding, QSizePolicy::Maximum);
     policy.setHeightForWidth(true);
@@ -128,7 +128,7 @@ std::unique_ptr<QTextDocument> ChatText::createLayout() const {
     return document;
 }
 
-// Valid until the next one is asked for.
+// Valid until the layout of another text is asked for.
 QTextDocument& ChatText::layout() const {
     auto& layouts = layoutsInUse();
     if (auto* const document = layouts.object(this)) return *document;
@@ -144,7 +144,7 @@ void ChatText::measure(int width) const {
     _layoutWidth = std::max(1, width - _margins.left() - _margins.right());
     document.setTextWidth(_layoutWidth);
     const int idealWidth = static_cast<int>(std::ceil(document.idealWidth()));
-    // So that text which begins at the right does it at the right of its bubble.
+    // Text that is written from right to left has to begin at the right of its bubble.
     document.setTextWidth(_layoutWidth = idealWidth);
     _textSize = {idealWidth, static_cast<int>(std::ceil(document.size().height()))};
     _measuredWidth = width;
@@ -197,7 +197,7 @@ void ChatText::changeEvent(QEvent* event) {
 }
 
 void ChatText::enterEvent(QEvent* event) {
-    // Only now: asking for a cursor costs each widget some memory.
+    // Not in the constructor: a cursor costs memory, and the chat has thousands of texts.
     setCursor(Qt::IBeamCursor);
     update();
     QWidget::enterEvent(event);
@@ -266,7 +266,6 @@ void ChatText::copy() const {
     QGuiApplication::clipboard()->setText(cursor.selectedText().replace(QChar::ParagraphSeparator, '\n'));
 }
 
-// Like the menu of any other text, in Qt's words.
 void ChatText::contextMenuEvent(QContextMenuEvent* event) {
     const auto word = [](const char* text) {
         return QCoreApplication::translate("QWidgetTextControl", text);

@@ -8,11 +8,10 @@
 
 #include "widgets/chat/Passages.h"
 
-// One text in the chat, as wide as its widget allows. It can be selected and copied, and a screen reader
-// reads it.
+// One text in the chat, which the customer can select and copy, and which a screen reader reads.
 //
-// A long chat has thousands of them, so there is no text box inside: the text is laid out when it is measured
-// or painted, and only the layouts in use are kept.
+// A long chat has thousands of texts. So there is no text box inside: the text is laid out when it is
+// measured or painted, and only the latest layouts are kept.
 class ChatText : public QWidget {
     Q_OBJECT
 
@@ -20,12 +19,11 @@ public:
     explicit ChatText(QWidget* parent);
     ~ChatText() override;
 
-    // A short one.
     void setText(const QString& text) { setPassage(Passage{Words{text}}); }
     void setPassage(Passage passage);
     QString text() const { return textOf(_passage); }
     void setColor(const QColor& color);
-    // In milliseconds since 1970. The time of day shows at the right while the mouse is here.
+    // In milliseconds since 1970. The time of day shows at the right while the mouse is over the text.
     void setTime(qint64 time, const QColor& color);
     QString time() const { return _time; }
     void selectAll();
@@ -34,9 +32,9 @@ public:
     QSize sizeHint() const override;
 
 protected:
-    // The text has this much room around it, and the time shows in the right one.
+    // The room around the text. The time shows in the right margin.
     void setTextMargins(const QMargins& margins);
-    // Where the text stands, as wide as it really is.
+    // The place of the text itself, without the margins.
     QRect textRect() const;
 
     void paintEvent(QPaintEvent* event) override;
@@ -72,7 +70,7 @@ private:
     QColor _timeColor;
     QMargins _margins;
     Selection _selection;
-    // The text's size in a widget of this width.
+    // The text's size is the one in a widget of this width.
     mutable int _measuredWidth = -1;
     mutable int _layoutWidth = 0;
     mutable QSize _textSize;

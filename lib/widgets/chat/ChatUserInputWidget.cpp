@@ -23,16 +23,15 @@ constexpr int lowestInput = 32;
 constexpr int highestInput = 110;
 // Between the field's edge and the text.
 constexpr int padding = 4;
-// What is typed meanwhile is lost with the windows.
+// If the windows crash, the customer loses what they have typed in this time.
 constexpr int draftPauseMs = 300;
 
-// As much as anybody reads.
 QString readablePart(const QString& text) {
     constexpr int longest = 50'000;
     return text.size() > longest ? text.left(longest) + "..." : text;
 }
 
-// A line of megabytes would hold up the buttons that pause and end, and what is pasted may be a technician's.
+// The technician can put megabytes on the clipboard. Pasted here as a whole, they would hold up the buttons.
 class Input final : public QTextEdit {
 public:
     using QTextEdit::QTextEdit;
@@ -56,13 +55,12 @@ ChatUserInputWidget::ChatUserInputWidget(const ThemeController& theme, QWidget* 
       _sendMessageButton(
           createButton("sendMessageButton", "Chat.SendMessage", tr("QMSG_ATTENDED_CHAT_SEND_MESSAGE"))) {
     _input->setObjectName("userInput");
-    // One line stands in the middle of the field.
+    // Puts a single line into the middle of the field.
     _input->document()->setDocumentMargin((lowestInput - _input->fontMetrics().height()) / 2.0);
     _input->setFrameShape(QFrame::NoFrame);
     _input->setAcceptRichText(false);
     _input->setAccessibleName(tr("QMSG_ATTENDED_CHAT_INPUT_PLACEHOLDER"));
     showReconnecting(false);
-    // The key moves through the window.
     _input->setTabChangesFocus(true);
     _input->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
     _input->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
@@ -72,7 +70,7 @@ ChatUserInputWidget::ChatUserInputWidget(const ThemeController& theme, QWidget* 
     auto palette = _input->palette();
     palette.setColor(QPalette::Text, theme.color("Chat.MessageBoxForeground"));
     _input->setPalette(palette);
-    // Also when the lines break elsewhere, as those of a draft do once they have their room.
+    // The size changes with the text, and with the field's width.
     connect(_input->document()->documentLayout(), &QAbstractTextDocumentLayout::documentSizeChanged, this,
             &ChatUserInputWidget::fitHeight);
 
@@ -81,7 +79,7 @@ ChatUserInputWidget::ChatUserInputWidget(const ThemeController& theme, QWidget* 
     connect(&_draftPause, &QTimer::timeout, this, [this] {
         if (_onDraft) _onDraft(_input->toPlainText().toStdString());
     });
-    // The beginning is kept also while somebody types without a pause.
+    // A key does not begin the time anew, so a draft is kept also while the customer types without a pause.
     connect(_input, &QTextEdit::textChanged, this, [this] {
         if (!_draftPause.isActive()) _draftPause.start();
     });
@@ -113,7 +111,6 @@ QToolButton* ChatUserInputWidget::createButton(const char* name, const char* ass
     return button;
 }
 
-// As high as what is written, within limits.
 void ChatUserInputWidget::fitHeight() {
     const int height = static_cast<int>(_input->document()->size().height());
     _input->setFixedHeight(std::clamp(height, lowestInput, highestInput));

@@ -20,17 +20,16 @@ class ChatUserInputWidget final : public QWidget {
 public:
     ChatUserInputWidget(const ThemeController& theme, QWidget* parent);
 
-    // Where nobody can write, the window itself has the keyboard: a blank would press its first button.
+    // When the customer can't write, the window itself gets the focus. On a button, a blank would press it.
     void takeFocus() { (isEnabled() ? _input : window())->setFocus(Qt::OtherFocusReason); }
-    // A key that was pressed elsewhere.
+    // Takes a key that the customer has pressed while another widget had the focus.
     void write(QKeyEvent& key);
     bool hasText() const { return !_input->document()->isEmpty(); }
-    // Puts it before whatever has been typed already.
+    // Puts a draft from earlier windows before what the customer has typed in these.
     void keepDraft(const QString& draft, std::function<void(const std::string&)> onChange);
-    // Says so where the text would be.
+    // Says in the empty field that the servers can't be reached.
     void showReconnecting(bool isReconnecting);
 
-    // The chat window sets them.
     std::function<void(const std::string& text)> sendMessageHandler;
     std::function<void(const std::string& path)> sendFileHandler;
     std::function<bool()> canSendFileHandler;

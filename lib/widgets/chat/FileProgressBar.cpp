@@ -55,7 +55,7 @@ void FileProgressBar::paintEvent(QPaintEvent*) {
 
     const QRect done(0, 0, width() * _percent / 100, height());
     painter.fillRect(done, _chunkColor);
-    // Each half of the text in a colour that can be read there.
+    // The text has one colour on the part that is done, and another one on the rest.
     const auto drawText = [&](const QRegion& region, const QColor& color) {
         painter.save();
         painter.setClipRegion(region, Qt::IntersectClip);

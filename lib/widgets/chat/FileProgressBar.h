@@ -6,7 +6,7 @@
 
 #include "widgets/theme/ThemeController.h"
 
-// How much of a file has arrived, with the file's name in the bar. Its pattern moves as long as it is seen.
+// How much of a file has arrived, with the file's name in the bar. The pattern moves while the bar is shown.
 class FileProgressBar final : public QWidget {
     Q_OBJECT
 
@@ -29,7 +29,7 @@ private:
     const QColor _chunkColor;
     const QString _text;
     int _percent = 0;
-    // Steps of the pattern; after the last one it looks as before the first.
+    // The pattern's step. After the last one, the pattern looks as before the first.
     int _step = 0;
     QTimer _timer;
 };

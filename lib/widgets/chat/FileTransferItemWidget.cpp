@@ -62,7 +62,7 @@ FileTransferItemWidget::FileTransferItemWidget(CancelHandler onCancel, DownloadH
     if (isIncoming(_info)) {
         _downloadButton = new QPushButton(tr("QMSG_DOWNLOAD"), this);
         _downloadButton->setObjectName("downloadButton");
-        // Return belongs to who writes.
+        // Return sends the line that the customer writes.
         _downloadButton->setAutoDefault(false);
         auto palette = _downloadButton->palette();
         palette.setColor(QPalette::Button, theme.color("Chat.DownloadButtonBackground"));
@@ -83,7 +83,7 @@ FileTransferItemWidget::FileTransferItemWidget(CancelHandler onCancel, DownloadH
     _cancelButton->setAccessibleName(tr("QMSG_CANCEL"));
     connect(_cancelButton, &QToolButton::clicked, this, &FileTransferItemWidget::askToCancel);
     layout->addWidget(_cancelButton, 0, 1, Qt::AlignTop);
-    // There may be several, and a screen reader says one button at a time.
+    // A screen reader says only the button, and there may be several files.
     for (auto* const button : findChildren<QAbstractButton*>())
         button->setAccessibleDescription(displayName());
     update(_info);
@@ -93,8 +93,7 @@ bool FileTransferItemWidget::isUnderWay() const {
     return _info.status == Status::New || _info.status == Status::InProgress;
 }
 
-// The size stays whole: it is the name that has to be shortened. Not at its end, which tells what the file
-// does.
+// Shortens the name in its middle: its ending tells what kind of file it is.
 QString FileTransferItemWidget::displayName() const {
     const auto path = QString::fromStdString(_info.path.empty() ? _info.name : _info.path);
     const auto metrics = fontMetrics();
@@ -132,7 +131,7 @@ QString FileTransferItemWidget::text() const {
     }
 }
 
-// A line of its own, for those that the customer can do something about.
+// A further line for a problem that the customer can solve.
 QString FileTransferItemWidget::textOfProblem() const {
     constexpr std::pair<Problem, const char*> texts[] = {
         {Problem::Unreadable, "QMSG_FILEUNREADABLE"},
@@ -176,7 +175,7 @@ void FileTransferItemWidget::chooseTarget() {
     connect(dialog, &QFileDialog::fileSelected, this, [this](const QString& path) {
         if (!isUnderWay()) return sayThatItIsOver();
         if (_info.status != Status::New) return;
-        // The dialog has asked about a file that is there, as it is now.
+        // The customer has agreed to replace the file that is there now, and not a later one.
         const QFileInfo there(path);
         _onDownload(_info.guid, path.toStdString(),
                     there.exists() ? there.lastModified().toMSecsSinceEpoch() : 0);
@@ -185,7 +184,7 @@ void FileTransferItemWidget::chooseTarget() {
 }
 
 void FileTransferItemWidget::askToCancel() {
-    // By the time that somebody has confirmed it, the technician would have the file.
+    // A question would take so long that the technician had the file before its answer.
     if (_info.isFetched()) return _onCancel(_info.guid);
     if (comesBack(_cancelQuestion)) return;
     auto* const question = createNotice(tr("QMSG_FILETRANSFER"), tr("QMSG_FILESENDCANCELPROMPT"),

@@ -33,10 +33,10 @@ public:
     bool isUnderWay() const;
     // The file's name and size, shortened to what there is room for.
     QString displayName() const;
-    // What it says now, and in the end.
+    // The line for the file's state, also for the one in which it ends.
     QString text() const;
 
-    // At its end the item hides.
+    // Hides the item when the transfer has ended.
     void update(const Info& info);
 
 protected:

@@ -5,19 +5,19 @@
 
 #include "widgets/chat/IMessageContainer.h"
 
-// The chat as the rest of the process sees it. Whatever the customer does comes back through the handlers.
+// The chat's window as the rest of the process sees it.
 class IChatWindow {
 public:
     virtual ~IChatWindow() = default;
 
     virtual IMessageContainer* getMessageContainer() = 0;
     virtual void showAndRaise() = 0;
-    // The link to the service's servers is cut, or is back.
+    // The link to the servers is cut, or is back.
     virtual void reconnecting() = 0;
     virtual void connected() = 0;
 
     virtual void setSendMessageHandler(std::function<void(const std::string& text)> handler) = 0;
-    // What the customer had begun to write in the windows before these, and a handler for what they write.
+    // Takes what the customer had begun to write in earlier windows. The handler gets what they write now.
     virtual void keepDraft(const std::string& draft,
                            std::function<void(const std::string& draft)> onChange) = 0;
     virtual void setSendFileHandler(std::function<void(const std::string& path)> handler) = 0;

@@ -8,8 +8,8 @@
 #include "common/FileTransferInfo.h"
 #include "common/SystemMessage.h"
 
-// The lines of the chat. What changes the list is done later, in the order of the
-// calls. Times are in milliseconds since 1970.
+// The lines of the chat. Calls that change it take effect a moment later, in their order: see IncomingWork.h.
+// Times are in milliseconds since 1970.
 class IMessageContainer {
 public:
     virtual ~IMessageContainer() = default;
@@ -18,10 +18,9 @@ public:
                             std::int64_t time, bool history) = 0;
     virtual void addSystemMessage(const common::SystemMessageType& type, const common::SystemMessage& message,
                                   std::int64_t time, const std::vector<std::string>& args) = 0;
-    // The customer's lines that are not in the chat yet, all of them each time.
+    // All lines of the customer's that are still on their way to the servers.
     virtual void showUnsentLines(const std::vector<std::string>& lines) = 0;
     virtual void addFile(const common::FileTransferInfo& info, bool history) = 0;
-    // What has become of it.
     virtual void updateFile(const common::FileTransferInfo& info) = 0;
 
     virtual void setFileCancelHandler(std::function<void(const std::string& guid)> handler) = 0;

@@ -12,9 +12,10 @@
 #include <QVBoxLayout>
 #include <QWindow>
 
+#include "widgets/Appearance.h"
 #include "widgets/Drawing.h"
 #include "widgets/Foreground.h"
-#include "widgets/OthersWork.h"
+#include "widgets/IncomingWork.h"
 #include "widgets/Room.h"
 #include "widgets/Texts.h"
 #include "widgets/chat/ChatMetrics.h"
@@ -22,7 +23,6 @@
 
 namespace {
 
-constexpr int windowWidth = 400;
 constexpr int lowestWindow = 400;
 constexpr QSize iconSize(16, 16);
 constexpr QSize logoSize(100, 42);
@@ -48,18 +48,18 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
     setWindowTitle(tr("QMSG_ATTENDED_CHAT_TITLE"));
     setWindowFlag(Qt::WindowContextHelpButtonHint, false);
     setWindowFlag(Qt::WindowMinimizeButtonHint, true);
-    // It can't get wider, and the bar would lie over its lower end.
+    // The sharing bar would cover the lower end of a maximised window.
     setWindowFlag(Qt::WindowMaximizeButtonHint, false);
-    setFixedWidth(windowWidth);
+    setFixedWidth(appearance::chatWidth);
     setMinimumHeight(lowestWindow);
-    resize(windowWidth, lowestWindow);
+    resize(appearance::chatWidth, lowestWindow);
 
     _pauseButton->setEnabled(false);
     connect(_pauseButton, &QToolButton::clicked, this, [this] {
         if (_onPause) _onPause();
     });
     connect(_endButton, &QToolButton::clicked, this, [this] { endSession(); });
-    // The pause button's two texts must not make the other one jump.
+    // As wide as the longer one of its two texts, so that the button beside it does not move.
     const auto width = [&](const QString& text) {
         return _pauseButton->fontMetrics().horizontalAdvance(text);
     };
@@ -67,7 +67,7 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
     _pauseButton->setMinimumWidth(widest + 16);
 
     _scrollArea->setObjectName("messageScrollArea");
-    // Seen only while the keyboard scrolls.
+    // The frame shows only while the keyboard scrolls.
     _scrollArea->setFrameStyle(QFrame::Box | QFrame::Plain);
     _scrollArea->setLineWidth(2);
     _scrollArea->setFocusPolicy(Qt::TabFocus);
@@ -89,7 +89,7 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
     _scrollTimer.setSingleShot(true);
     auto* const bar = _scrollArea->verticalScrollBar();
     connect(&_scrollTimer, &QTimer::timeout, this, [=] { bar->setValue(bar->maximum()); });
-    // The chat's end stays in sight when a long message takes its room late, or the window shrinks.
+    // The chat's end stays in sight when a long message grows, or the window shrinks.
     connect(bar, &QScrollBar::valueChanged, this, [=](int value) { _isAtEnd = value == bar->maximum(); });
     connect(bar, &QScrollBar::rangeChanged, this, [=](int, int end) {
         if (_isAtEnd) bar->setValue(end);
@@ -153,7 +153,7 @@ void MainWindow::showAccess(const interprocess::ipcmessages::TechnicianAccess& a
 }
 
 void MainWindow::openToWrite() {
-    // They may have left it at the edge.
+    // The customer may have moved the window to the screen's edge.
     if (isVisible()) bringIntoRoom(*this);
     bringCustomerTo(*this);
     comeForward(*this);
@@ -162,7 +162,7 @@ void MainWindow::openToWrite() {
 }
 
 void MainWindow::showAndRaise() {
-    doForOthers(this, [this] { showNow(); });
+    doIncoming(this, [this] { showNow(); });
 }
 
 void MainWindow::showNow() {
@@ -176,20 +176,19 @@ void MainWindow::offerProxyQuestion(std::function<void()> ask) {
 }
 
 void MainWindow::reconnecting() {
-    doForOthers(this, [this] { setConnected(false); });
+    doIncoming(this, [this] { setConnected(false); });
 }
 
 void MainWindow::connected() {
-    doForOthers(this, [this] { setConnected(true); });
+    doIncoming(this, [this] { setConnected(true); });
 }
 
 void MainWindow::setConnected(bool isConnected) {
-    // Whatever the customer writes and picks meanwhile waits for the link.
     _input->showReconnecting(!isConnected);
     if (isConnected) _messages->endLinkNotices();
 }
 
-// The keyboard reaches the buttons in the chat where they are seen, and not behind everything older.
+// Lets the Tab key reach a file's buttons in the order in which they stand in the chat.
 void MainWindow::orderFocus(const QWidget& newest) {
     for (auto* const button : newest.findChildren<QAbstractButton*>()) {
         setTabOrder(_lastStop, button);
@@ -197,7 +196,8 @@ void MainWindow::orderFocus(const QWidget& newest) {
     }
 }
 
-// The line before or after the one that has the keyboard: a screen reader says it, and it can be copied.
+// Gives the keyboard to the line before or after the present one. A screen reader says that line, and the
+// customer can copy it.
 bool MainWindow::goToLine(int step) {
     auto lines = _messages->findChildren<ChatText*>();
     lines.erase(
@@ -206,7 +206,7 @@ bool MainWindow::goToLine(int step) {
     const int current = lines.indexOf(qobject_cast<ChatText*>(focusWidget()));
     auto* const line = lines.value((current < 0 ? lines.size() : current) + step);
     if (!line) return false;
-    // Tab goes on from the chat.
+    // From here, the Tab key goes on to what follows the chat.
     setTabOrder(_scrollArea, line);
     line->setFocus();
     line->selectAll();
@@ -218,20 +218,18 @@ void MainWindow::goToEnd() {
     if (!_scrollTimer.isActive()) _scrollTimer.start(scrollDelayMs);
 }
 
-// Shows what is new, and the window with it when somebody has written or sent something.
+// Scrolls to the new item. A message, a file or the end of the session also brings the window to the front.
 void MainWindow::onItemAdded(ChatMessageContainerWidget::ChatItemType type) {
     if (type == ChatMessageContainerWidget::ChatItemType::File) orderFocus(_messages->newest());
     goToEnd();
     if (_messages->isOver()) {
-        // Its keyboard would go to the next button.
+        // Qt would give the keyboard to the next button, which the customer would press while they type.
         if (_input->isAncestorOf(focusWidget())) setFocus();
-        // The window goes soon, and with it what it says of lost files.
         _input->setEnabled(false);
     } else if (type == ChatMessageContainerWidget::ChatItemType::System) {
         return;
     }
-    // In front already, it leaves the keyboard where it is: a customer on the way to a button gets there,
-    // however much is written meanwhile.
+    // In an active window, the keyboard stays where it is: the customer may be on the way to a button.
     if (!isActiveWindow()) showNow();
 }
 
@@ -281,8 +279,7 @@ bool MainWindow::eventFilter(QObject* watched, QEvent* event) {
     return QDialog::eventFilter(watched, event);
 }
 
-// Escape closes other dialogs, and this one asks whether the session is to end. What the customer begins to
-// write gets to the right place, from wherever the keyboard is.
+// Escape asks whether the session is to end. A letter goes to the line that the customer writes.
 void MainWindow::keyPressEvent(QKeyEvent* event) {
     if (event->key() == Qt::Key_Escape) {
         close();

@@ -12,15 +12,14 @@
 
 #include "interprocess/messages/AttendedMessages.h"
 #include "widgets/AppletUiOptions.h"
-#include "widgets/ClosedByOwner.h"
+#include "widgets/Closeable.h"
 #include "widgets/chat/ChatMessageContainerWidget.h"
 #include "widgets/chat/ChatUserInputWidget.h"
 #include "widgets/chat/IChatWindow.h"
 #include "widgets/theme/ThemeController.h"
 
-// The customer's chat with the technician, with the two buttons that always have to be at hand: pause what is
-// shared, and end the session.
-class MainWindow final : public QDialog, public IChatWindow, public ClosedByOwner {
+// The chat's window: the customer's chat with the technician, and the buttons that pause and end the session.
+class MainWindow final : public QDialog, public IChatWindow, public SessionWindow {
     Q_OBJECT
 
 public:
@@ -28,18 +27,18 @@ public:
 
     void setPauseHandler(std::function<void()> handler) { _onPause = std::move(handler); }
     void showAccess(const interprocess::ipcmessages::TechnicianAccess& access);
-    // The customer wants to write.
+    // To be called when the customer wants to write.
     void openToWrite();
     bool hasDraft() const { return _input->hasText(); }
     bool isAnyFileUnderWay() const { return _messages->isAnyFileUnderWay(); }
-    // The session has ended for good.
+    // Whether the session has ended for good.
     bool isOver() const { return _messages->isOver(); }
 
     // IChatWindow
     IMessageContainer* getMessageContainer() override { return _messages; }
     void showAndRaise() override;
-    // The customer has put off the question for a proxy's password, and can have it again here. With an empty
-    // handler there is no question any more.
+    // Shows a button that asks for the proxy's password again, after the customer has cancelled the question.
+    // An empty handler takes the button away.
     void offerProxyQuestion(std::function<void()> ask);
     void reconnecting() override;
     void connected() override;

@@ -8,17 +8,17 @@
 
 namespace {
 
-// A passage ends at the first blank after so many characters, and after some more in any case.
+// A passage ends at the first blank after `passageLength` characters, and after `longestPassage` in any case.
 constexpr int passageLength = 1'500;
 constexpr int longestPassage = 2'000;
-// The time for a line grows with the square of their number.
+// Qt's time for a line grows with the square of the changes between bold, italic and plain words.
 constexpr std::size_t mostLooks = 200;
-// Nothing breaks between joined signs, and a line without an end takes seconds to draw.
+// Qt breaks no line between joined signs, and takes seconds to draw an endless one.
 constexpr int mostJoiners = 50;
 
 class Writer {
 public:
-    // Markup tells its line breaks, and all its blanks in a row are one.
+    // In markup only tags break a line, and several blanks are one.
     explicit Writer(bool isMarkup) : _isMarkup(isMarkup) {}
 
     void write(QChar character) {
@@ -36,7 +36,7 @@ public:
         _isLineEmpty = true;
     }
 
-    // Those that are open now, by their kind.
+    // How many tags of each kind are open.
     int bold = 0, italic = 0, underlined = 0;
 
     std::vector<Passage> finish() {
@@ -83,7 +83,7 @@ private:
     bool _isLineEmpty = true;
 };
 
-// What a tag does to the words up to its end.
+// The counter for a tag that changes how words look. Null for any other tag.
 int* lookOf(const QString& tag, Writer& writer) {
     if (tag == "b" || tag == "strong") return &writer.bold;
     if (tag == "i" || tag == "em") return &writer.italic;
@@ -112,7 +112,7 @@ public:
     }
 
 private:
-    // False for a sign that merely looks like the beginning of one.
+    // False when the "<" begins no tag.
     bool readTag() {
         if (_position >= _lastTag) return false;
         int start = _position + 1;
@@ -120,12 +120,11 @@ private:
         if (isEnd) ++start;
         int length = 0;
         while (_markup[start + length].isLetterOrNumber()) ++length;
-        // Before its end is looked for: that may be far away, from thousands of such signs.
+        // Returns before the search for a ">", which would be slow in a text with thousands of "<".
         if (length == 0 && _markup[start] != '!' && _markup[start] != '?') return false;
         const QString mark = _markup.midRef(_position, 4) == "<!--" ? "-->" : ">";
         const int end = _markup.indexOf(mark, _position);
         if (end < 0) {
-            // Nobody looks for it again and again.
             _lastTag = _position;
             return false;
         }
@@ -173,9 +172,9 @@ private:
     const QString& _markup;
     Writer _writer{true};
     int _position = 0;
-    // Behind this place no tag ends.
+    // No tag ends behind this place, so none is looked for there.
     int _lastTag = _markup.size();
-    // The tag whose words nobody reads.
+    // The open tag whose content is not shown, such as "script".
     QString _hidden;
 };
 

@@ -4,7 +4,9 @@
 
 #include <QString>
 
-// Words that look alike.
+// A message of the chat in passages that the windows can lay out quickly.
+
+// Words in one style.
 struct Words {
     QString text;
     bool isBold = false;
@@ -12,11 +14,10 @@ struct Words {
     bool isUnderlined = false;
 };
 
-// As much of a message as is laid out in a moment, whatever stands in it: about a page.
+// About a page of a message.
 using Passage = std::vector<Words>;
 QString textOf(const Passage& passage);
 
-// All that somebody has written, in the order in which it is read; a message without words has one empty
-// passage. Markup can make words bold, italic or underlined, and begin a new line. Nothing else of it counts,
-// and nothing that it names is loaded. Takes no longer than the message is long.
+// A message without words has one empty passage. Markup can make words bold, italic or underlined, and begin
+// a new line. The rest of it is left out, and no file or image that it names is loaded.
 std::vector<Passage> passagesOf(const QString& message);

@@ -6,7 +6,7 @@
 
 namespace SystemMessageTranslator {
 
-// The text of a system message, with places for its values. Empty for a message that has none.
+// The text of a system message, with places for its values.
 QString translateSystemMessage(common::SystemMessage message);
 
 } // namespace SystemMessageTranslator

@@ -4,7 +4,7 @@
 
 #include "widgets/dialogs/Dialog.h"
 
-// What somebody who asks for help is asked for: version, company and environment, to be copied.
+// What the maker's support asks a user for: version, company and environment, as texts to copy.
 class AboutDialog final : public Dialog {
     Q_OBJECT
 

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
+#include <QApplication>
 #include <QGridLayout>
-#include <QGuiApplication>
+#include <QScreen>
 #include <QShowEvent>
 
 #include "widgets/Drawing.h"
-#include "widgets/Title.h"
 
 namespace {
 
@@ -15,6 +15,9 @@ constexpr int spacing = 12;
 constexpr int logoSize = 64;
 // Longer lines are broken.
 constexpr int widestText = 300;
+// The window's buttons at the right of the title, and as much at its left: many desktops centre it.
+constexpr int besideTitle = 140;
+constexpr int widestTitle = 600;
 
 // Where the text needs several lines, they are about as long as each other.
 int balancedWidth(const QLabel& label) {
@@ -25,12 +28,27 @@ int balancedWidth(const QLabel& label) {
     int width = std::max(std::min(metrics.horizontalAdvance(label.text()) + spacing, widestText), widestWord);
     const int height = label.heightForWidth(width);
     if (height <= metrics.lineSpacing()) return width;
-    // A single word is as high in no room at all.
+    // A single word has the same height in any width.
     while (width > widestWord && label.heightForWidth(width - 1) == height) --width;
     return width;
 }
 
 } // namespace
+
+int titleWidth(const QWidget& window) {
+    // Qt adds the program's name.
+    const auto program = QGuiApplication::applicationDisplayName();
+    auto title = window.windowTitle();
+    if (title.isEmpty()) {
+        title = program;
+    } else if (!title.endsWith(program)) {
+        title += " \u2014 " + program;
+    }
+    auto font = QApplication::font("QMdiSubWindowTitleBar");
+    font.setBold(true);
+    const int room = window.screen()->availableGeometry().width() - besideTitle;
+    return std::min({QFontMetrics(font).horizontalAdvance(title) + besideTitle, widestTitle, room});
+}
 
 Dialog::Dialog(QWidget* parent) : QDialog(parent) {
     setWindowFlag(Qt::WindowContextHelpButtonHint, false);
@@ -53,7 +71,7 @@ QLabel* Dialog::createText(const char* name, const QString& text) {
     label->setWordWrap(true);
     label->setText(text);
     const int width = balancedWidth(*label);
-    // A long title makes the dialog wider than its texts, which still need all their lines.
+    // A long title makes the dialog wider than this text, which still needs the height of all its lines.
     label->setFixedSize(width, label->heightForWidth(width));
     return label;
 }
@@ -88,7 +106,7 @@ QPushButton* Dialog::addButton(const QString& text, QDialogButtonBox::ButtonRole
 }
 
 bool Dialog::eventFilter(QObject* watched, QEvent* event) {
-    // When it appears, Qt's box would make the yes the default.
+    // When the box appears, Qt would make the yes the default button, and Return would press it.
     return (watched == _buttonBox && event->type() == QEvent::Show) || QDialog::eventFilter(watched, event);
 }
 

@@ -5,8 +5,11 @@
 #include <QLabel>
 #include <QPushButton>
 
-// The base of every dialog. Has the size of its content, and room for its title. Opens in front, with the
-// focus on the dialog itself: what the customer is typing elsewhere must not press a button here.
+// How wide a window has to be so that the customer can read its title.
+int titleWidth(const QWidget& window);
+
+// The base of every dialog, as large as its content and its title need. It opens in front. The keyboard's
+// focus is on the dialog and on no button: the customer may be typing, and must not press one by accident.
 class Dialog : public QDialog {
     Q_OBJECT
 
@@ -17,10 +20,9 @@ public:
 
 protected:
     QLabel* createLogo();
-    // Fills the dialog with the logo, a text beside it, and below them the place for the buttons. What comes
-    // first has lines of its own.
+    // Fills the dialog with the logo, the texts beside it, and a place for the buttons below.
     void createQuestion(const QString& text, const QString& first = {});
-    // To a question. None is the default one: Return presses only the one that has the focus.
+    // Adds a button to a question. Return presses it only when it has the focus.
     QPushButton* addButton(const QString& text, QDialogButtonBox::ButtonRole role);
 
     bool event(QEvent* event) override;

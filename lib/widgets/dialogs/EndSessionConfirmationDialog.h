@@ -8,8 +8,8 @@ class EndSessionConfirmationDialog final : public Dialog {
     Q_OBJECT
 
 public:
-    // Called once. A minute of silence is a no: while the question is open, the technician can't work. Files
-    // that are still on their way go with the session.
+    // The handler is called once. A minute without an answer is a no, since the technician can't work while
+    // the question is open.
     EndSessionConfirmationDialog(std::function<void(bool confirmed)> onResult, QWidget* parent,
                                  bool areFilesUnderWay = false);
 };

@@ -5,7 +5,7 @@
 
 #include "widgets/dialogs/Dialog.h"
 
-// A dialog to type something in: a text, the entries below it, and two buttons, of which the first confirms.
+// A dialog with a text, entries below it, and two buttons, of which the first one confirms.
 class EntryDialog : public Dialog {
     Q_OBJECT
 
@@ -15,7 +15,7 @@ protected:
     QLabel* addText(const QString& text);
     QLineEdit* addEntry(const QString& label, const char* name, int width = 300);
     QLineEdit* addPassword(const QString& label);
-    // The last row. The dialog stays open until confirm() accepts.
+    // Adds the last row. The first button calls confirm(), which closes the dialog or leaves it open.
     void addButtons(const QString& ok, const QString& cancel);
 
     virtual void confirm() = 0;

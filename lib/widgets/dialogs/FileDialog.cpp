@@ -11,13 +11,13 @@
 
 namespace {
 
-// QFileDialog's own boxes would keep the mouse from all other windows of this process, "Pause" and a
-// question's "Not now" among them. So it gets no chance to ask.
+// Asks in place of QFileDialog, whose own boxes block all other windows of this process: the customer could
+// press neither "Pause" nor a question's "Not now".
 class FileDialog final : public QFileDialog {
 public:
     explicit FileDialog(QWidget* parent) : QFileDialog(parent) {
         setOption(DontConfirmOverwrite);
-        // It would ask before it removes a file.
+        // Otherwise QFileDialog can remove files, and asks before it does.
         setOption(ReadOnly);
     }
 
@@ -55,8 +55,7 @@ QDir downloadsFolder() {
 
 QFileDialog* createFileDialog(QWidget* parent) {
     auto* const dialog = new FileDialog(parent);
-    // The system's own dialog has neither of these. Qt gives them a width that cuts most sizes, dates and
-    // places.
+    // Qt's own widths would cut most sizes, dates and places.
     if (auto* const files = dialog->findChild<QTreeView*>("treeView")) {
         files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
         files->header()->setSectionResizeMode(0, QHeaderView::Stretch);

@@ -3,8 +3,8 @@
 #include <QDir>
 #include <QFileDialog>
 
-// Where files go unless somebody chooses another place.
+// The folder for files from the technician, unless the customer chooses another one.
 QDir downloadsFolder();
 
-// Where the customer chooses a file, for openBeside.
+// A dialog in which the customer chooses a file. To be shown by openBeside.
 QFileDialog* createFileDialog(QWidget* parent);

@@ -24,7 +24,7 @@ JoinASessionDialog::JoinASessionDialog(std::function<void(const std::string&)> o
     setFontSize(*_key, keyFontSize);
     _key->setAlignment(Qt::AlignCenter);
     _key->setInputMask("999-999-999");
-    // After a click into the empty middle, the next digit still follows the last one.
+    // After a click behind the last digit, the next one still follows it.
     connect(_key, &QLineEdit::cursorPositionChanged, this, [this](int, int position) {
         const int end = _key->displayText().indexOf(' ');
         if (end >= 0 && position > end && !_key->hasSelectedText()) _key->setCursorPosition(end);

@@ -5,12 +5,12 @@
 
 #include "widgets/dialogs/EntryDialog.h"
 
-// Asks for the key that a technician has read out.
+// Asks for the support key, which the technician tells by phone.
 class JoinASessionDialog final : public EntryDialog {
     Q_OBJECT
 
 public:
-    // Only called with a whole key: its nine digits.
+    // The handler is only called with a whole key of nine digits.
     explicit JoinASessionDialog(std::function<void(const std::string& supportKey)> onResult);
 
     void done(int result) override;

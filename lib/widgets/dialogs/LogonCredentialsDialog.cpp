@@ -12,7 +12,7 @@ LogonCredentialsDialog::LogonCredentialsDialog(ResultHandler onResult)
       _onResult(std::move(onResult)),
       _user((addText(tr("QMSG_LOGON_TITLE")), addEntry(tr("QMSG_UIUSER"), "userLineEdit"))),
       _password(addPassword(tr("QMSG_UIPASS"))) {
-    // It is for later, and not just asked for: the words of the menu say so.
+    // The same words as in the menu: the password is stored for later.
     setWindowTitle(
         QCoreApplication::translate("QAction", "QMSG_UNATTENDED_POPUP_STORE_CREDENTIALS").remove("..."));
     _user->setEnabled(false);
@@ -59,7 +59,7 @@ void LogonCredentialsDialog::confirm() {
 
 void LogonCredentialsDialog::onChecked(const QString& password, bool isRight) {
     setEnabled(true);
-    // Closed meanwhile.
+    // The user has closed the dialog during the check.
     if (!isVisible()) return;
     if (isRight) {
         accept();

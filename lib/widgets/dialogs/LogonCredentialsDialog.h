@@ -6,19 +6,19 @@
 
 #include "widgets/dialogs/EntryDialog.h"
 
-// Asks for the password of the user who sits here, until it is the right one.
+// Asks for the password of the user who is signed in, until it is the right one.
 class LogonCredentialsDialog final : public EntryDialog {
     Q_OBJECT
 
 public:
     using ResultHandler = std::function<void(const std::wstring& user, const std::wstring& password)>;
 
-    // Only called with what one can sign in with.
+    // The handler is only called with a password that Windows has accepted.
     explicit LogonCredentialsDialog(ResultHandler onResult);
     // Waits for a check that is under way.
     ~LogonCredentialsDialog() override;
 
-    // "DOMAIN\user"; empty when the system does not know.
+    // "DOMAIN\user"; empty when Windows does not know.
     static QString getOsUserNameWithDomain();
     // A name without a domain is never accepted. May have to ask the network.
     static bool validateOsUserNameAndPassword(const QString& user, const QString& password);

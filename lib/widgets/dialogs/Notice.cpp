@@ -4,10 +4,10 @@
 #include <QGuiApplication>
 #include <QLabel>
 
-#include "widgets/Title.h"
+#include "widgets/dialogs/Dialog.h"
 
 void openBeside(QDialog* dialog) {
-    // The last column has the text, which keeps the width that it needs itself.
+    // The text stands in the last column.
     if (auto* const layout = qobject_cast<QGridLayout*>(dialog->layout());
         layout && qobject_cast<QMessageBox*>(dialog)) {
         layout->setColumnMinimumWidth(layout->columnCount() - 1, titleWidth(*dialog));
@@ -28,10 +28,10 @@ QMessageBox* createNotice(const QString& title, const QString& text, QMessageBox
                           QWidget* parent) {
     auto* const notice = new QMessageBox(QMessageBox::NoIcon, title, text, buttons, parent);
     if (title.isEmpty()) notice->setAccessibleName(QGuiApplication::applicationDisplayName());
-    // Never the answer that can't be taken back.
+    // Return must not press the yes, which can't be taken back.
     if (buttons & QMessageBox::No) notice->setDefaultButton(QMessageBox::No);
     notice->setAttribute(Qt::WA_ShowWithoutActivating, !parent->isActiveWindow());
-    // Qt leaves room beside the text, as if there were an icon.
+    // Qt would leave room for an icon beside the text.
     auto* const layout = qobject_cast<QGridLayout*>(notice->layout());
     auto* const label = notice->findChild<QLabel*>("qt_msgbox_label");
     if (layout && label) layout->addWidget(label, 0, 0, 1, layout->columnCount());

@@ -2,13 +2,13 @@
 
 #include <QMessageBox>
 
-// Opens a window that deletes itself when it is closed, and leaves all others usable: nothing that is asked
-// or chosen keeps the customer from pausing or leaving.
+// Dialogs that block no other window, so that the customer can always pause or end the session.
+
+// Opens a dialog, which deletes itself when it is closed.
 void openBeside(QDialog* dialog);
-// Whether it is still open, and then brings it to the front.
+// Brings a dialog to the front that is still open. False when it is not.
 bool comesBack(QDialog* dialog);
 
-// A message box with a text and the buttons below it, for openBeside. It does not take the
-// keyboard from another window.
+// A message box to be shown by openBeside. It does not take the keyboard from another window.
 QMessageBox* createNotice(const QString& title, const QString& text, QMessageBox::StandardButtons buttons,
                           QWidget* parent);

@@ -3,24 +3,26 @@
 #include <QWindow>
 
 #include "screen/input/InputDesktop.h"
+#include "widgets/Appearance.h"
 #include "widgets/Foreground.h"
 #include "widgets/Texts.h"
 
 namespace {
 
-constexpr int turnMs = 250;
-// More than one: after a hang the timer may run before what was pressed meanwhile is heard.
-constexpr int turnsUntilYes = 2;
-constexpr int turnsPerSecond = 1000 / turnMs;
+constexpr std::chrono::milliseconds turnLength(250);
+constexpr int turnsUntilYes = appearance::reading / turnLength;
+// After a hang, the timer may run once before Qt hears what the customer has pressed meanwhile.
+static_assert(turnsUntilYes > 1);
+constexpr int turnsPerSecond = std::chrono::seconds(1) / turnLength;
 
 } // namespace
 
-PermissionDialog::PermissionDialog(std::string agentName, int seconds, ResultHandler onResult,
-                                   QWidget* parent)
+PermissionDialog::PermissionDialog(std::string agentName, std::chrono::seconds patience,
+                                   ResultHandler onResult, QWidget* parent)
     : Dialog(parent),
       _agentName(std::move(agentName)),
       _onResult(std::move(onResult)),
-      _secondsLeft(seconds) {
+      _secondsLeft(static_cast<int>(patience.count())) {
     connect(&_timer, &QTimer::timeout, this, &PermissionDialog::turn);
     connect(this, &QDialog::finished, [this](int answer) {
         _timer.stop();
@@ -41,7 +43,7 @@ void PermissionDialog::addAnswers(const QString& yes, const QString& no, DialogC
     _counting = afterSilence == Accepted ? _yes : refusal;
     _countingText = _counting->text();
     _counting->setText(countingText());
-    // The first number is the widest one: the buttons stand still while it counts.
+    // Wide enough for the first number, so that the buttons do not move during the countdown.
     _counting->setMinimumWidth(_counting->sizeHint().width());
     // A screen reader would say every number.
     _counting->setAccessibleName(countingText());
@@ -50,7 +52,7 @@ void PermissionDialog::addAnswers(const QString& yes, const QString& no, DialogC
 void PermissionDialog::showEvent(QShowEvent* event) {
     _turnsSeen = 0;
     _yes->setEnabled(false);
-    _timer.start(turnMs);
+    _timer.start(turnLength);
     Dialog::showEvent(event);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <string>
 #include <utility>
@@ -8,33 +9,34 @@
 
 #include "widgets/dialogs/Dialog.h"
 
-// May the technician do something? A number on one button counts the seconds down to the moment at which that
-// button's answer is given by itself. It stands still while the customer uses mouse or keys, and while nobody
-// can see the question.
+// Asks the customer whether the technician may do something. One button counts down the seconds until its
+// answer is given without a click. The countdown rests while the customer uses mouse or keys, and while the
+// question can't be seen.
 //
-// A no counts at once. The yes is grey until the question has been on the screen for half a second: a click
-// before that was meant for what lay there.
+// A no counts at once. The yes is grey for the first half a second: the customer may have clicked on a window
+// that the question has just covered.
 class PermissionDialog : public Dialog {
     Q_OBJECT
 
 public:
-    // Called exactly once, when it is answered, closed or out of time.
+    // Called once: after an answer, a close or the countdown.
     using ResultHandler = std::function<void(bool allowed, bool timedOut)>;
 
     bool isFor(const std::string& agentName) const { return agentName == _agentName; }
     void setResultHandler(ResultHandler onResult) { _onResult = std::move(onResult); }
 
 protected:
-    PermissionDialog(std::string agentName, int seconds, ResultHandler onResult, QWidget* parent);
+    PermissionDialog(std::string agentName, std::chrono::seconds patience, ResultHandler onResult,
+                     QWidget* parent);
 
-    // Says for whom the answer is, where the question does not.
+    // Names the technician, for questions whose own text does not.
     QString arrival() const;
     void addAnswers(const QString& yes, const QString& no, DialogCode afterSilence);
 
     void showEvent(QShowEvent* event) override;
 
 private:
-    // Not behind a lock, nor while the window is minimised.
+    // Whether the customer can see the question: not behind a locked screen, nor minimised.
     bool isSeen() const;
     void turn();
     QString countingText() const;
@@ -42,7 +44,7 @@ private:
     const std::string _agentName;
     ResultHandler _onResult;
     QTimer _timer{this};
-    // For how many turns of the timer it has been on the screen.
+    // Turns of the timer for which the customer has been able to see the question without a break.
     int _turnsSeen = 0;
     int _silentTurns = 0;
     int _secondsLeft;

@@ -2,25 +2,19 @@
 
 #include <utility>
 
+#include "widgets/Appearance.h"
 #include "widgets/Texts.h"
-
-namespace {
-
-constexpr int secondsToRefuse = 10;
-constexpr int secondsToGrant = 19;
-
-} // namespace
 
 FileBrowserPermissionDialog::FileBrowserPermissionDialog(const std::string& agentName, ResultHandler onResult,
                                                          QWidget* parent)
-    : PermissionDialog(agentName, secondsToRefuse, std::move(onResult), parent) {
+    : PermissionDialog(agentName, appearance::untilNo, std::move(onResult), parent) {
     createQuestion(tr("QMSG_FILEBROWSER_PERMISSION"), arrival());
     addAnswers(tr("QMSG_ALLOW"), tr("QMSG_DECLINE"), Rejected);
 }
 
 UnattendedPermissionDialog::UnattendedPermissionDialog(const std::string& agentName, ResultHandler onResult,
                                                        QWidget* parent)
-    : PermissionDialog(agentName, secondsToRefuse, std::move(onResult), parent) {
+    : PermissionDialog(agentName, appearance::untilNo, std::move(onResult), parent) {
     setWindowTitle(tr("QMSG_UNATTENDED_PERMISSION_TITLE"));
     createQuestion(tr("QMSG_UNATTENDED_PERMISSION_TEXT1"), arrival());
     addAnswers(tr("QMSG_UNATTENDED_PERMISSION_ALLOW"), tr("QMSG_DECLINE"), Rejected);
@@ -28,7 +22,7 @@ UnattendedPermissionDialog::UnattendedPermissionDialog(const std::string& agentN
 
 RemoteControlPermissionDialog::RemoteControlPermissionDialog(const std::string& agentName, bool isSilenceNo,
                                                              ResultHandler onResult, QWidget* parent)
-    : PermissionDialog(agentName, secondsToGrant, std::move(onResult), parent) {
+    : PermissionDialog(agentName, appearance::untilYes, std::move(onResult), parent) {
     const auto name = nameOf(agentName);
     const QStringList agent{name.isEmpty() ? tr("QMSG_MESSAGE_EXPERT") : quote(name)};
     setWindowTitle(fill(tr("QMSG_UNATTENDED_START_RC_PERMISSION_TITLE"), agent));

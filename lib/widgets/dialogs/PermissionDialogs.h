@@ -4,7 +4,7 @@
 
 #include "widgets/dialogs/PermissionDialog.h"
 
-// May the technician browse the customer's files? Silence is a no.
+// Whether the technician may browse the customer's files. No answer is a no.
 class FileBrowserPermissionDialog final : public PermissionDialog {
     Q_OBJECT
 
@@ -12,7 +12,7 @@ public:
     FileBrowserPermissionDialog(const std::string& agentName, ResultHandler onResult, QWidget* parent);
 };
 
-// May the technician come back when nobody is at the computer? Silence is a no.
+// Whether the technician may come back when the customer is not at the computer. No answer is a no.
 class UnattendedPermissionDialog final : public PermissionDialog {
     Q_OBJECT
 
@@ -20,8 +20,8 @@ public:
     UnattendedPermissionDialog(const std::string& agentName, ResultHandler onResult, QWidget* parent);
 };
 
-// May the technician take control? Asked at a computer where nobody may be: silence is a yes, unless the
-// customer has said no before.
+// Whether the technician may take control. No answer is a yes, since the customer may not be at the computer.
+// It is a no once the customer has refused a technician in this session.
 class RemoteControlPermissionDialog final : public PermissionDialog {
     Q_OBJECT
 

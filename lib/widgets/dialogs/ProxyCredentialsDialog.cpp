@@ -31,7 +31,7 @@ void ProxyCredentialsDialog::setRefusedUser(const std::wstring& user) {
     _user->setText(QString::fromStdWString(user));
 }
 
-// Some questions have blanks in the name.
+// The proxy's name may come with blanks.
 bool ProxyCredentialsDialog::isFor(const std::string& proxy) const {
     return nameOf(proxy).remove(' ') == _proxy;
 }

@@ -6,7 +6,7 @@
 
 #include "widgets/dialogs/EntryDialog.h"
 
-// The way to the service leads through a proxy that asks who we are.
+// Asks for the user and the password of the proxy on the way to the servers.
 class ProxyCredentialsDialog final : public EntryDialog {
     Q_OBJECT
 
@@ -14,18 +14,19 @@ public:
     using ResultHandler =
         std::function<void(bool cancelled, const std::wstring& user, const std::wstring& password)>;
 
-    // Called exactly once each time it is shown. Whatever closes the dialog without both entries cancels.
+    // The handler is called once each time the dialog is shown.
     ProxyCredentialsDialog(ResultHandler onResult, QWidget* parent);
     void setResultHandler(ResultHandler onResult) { _onResult = std::move(onResult); }
 
-    // Which proxy asks: its host and port. Whatever else stands there is no sentence of ours.
+    // The proxy's host and port.
     void setProxyInfo(const std::string& proxy);
     bool isFor(const std::string& proxy) const;
 
-    // The proxy does not take what this user has entered for it.
+    // Says that the proxy has refused this user's password.
     void setRefusedUser(const std::wstring& user);
 
-    // Without the dialog, the rest of a password would go to the window behind it.
+    // Whether the customer has begun to type. Then the dialog has to stay: the rest of the password would go
+    // to the window behind it.
     bool isBeingFilled() const;
 
     void done(int result) override;

@@ -5,7 +5,7 @@
 
 UninstallConfirmationDialog::UninstallConfirmationDialog(std::function<void()> onConfirmed)
     : Dialog(nullptr) {
-    // The chat of a session that begins would cover it, and it would get what is typed there.
+    // The chat of a session that begins would cover the question.
     keepInFront(*this);
     const auto product = tr("QMSG_ATTENDED_TITLE");
     setWindowTitle(fill(tr("QMSG_UNATTENDED_UNINSTALL_CONFIRMATION_TITLE"), {product}));

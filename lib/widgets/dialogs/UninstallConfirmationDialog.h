@@ -8,6 +8,5 @@ class UninstallConfirmationDialog final : public Dialog {
     Q_OBJECT
 
 public:
-    // Only called for a yes.
     explicit UninstallConfirmationDialog(std::function<void()> onConfirmed);
 };

@@ -9,20 +9,20 @@
 #include <QPainter>
 #include <QScreen>
 
+#include "widgets/Appearance.h"
 #include "widgets/Foreground.h"
 #include "widgets/Room.h"
 #include "widgets/Texts.h"
 
 namespace {
 
-// The chat opens above it.
 constexpr int distanceFromEdge = 10;
 
-// Fewer tell nothing.
+// With room for fewer letters, the text is left out.
 constexpr int leastLetters = 12;
 
 // The same in every theme, so that the customer finds it again.
-constexpr QColor blue(42, 98, 193);
+constexpr QColor blue = appearance::endButton;
 constexpr QColor white(255, 255, 255);
 constexpr QColor grey(110, 110, 110);
 
@@ -40,8 +40,8 @@ void paint(QPushButton& button, const QColor& ink, const QColor& paper) {
 SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& options)
     : _options(options), _text(new QLabel(this)) {
     setObjectName("SessionFinisherBottomBar");
-    // On every virtual desktop, unlike a window that the keyboard has to find. A click there leaves the
-    // keyboard to the program that the customer is typing in.
+    // Beside a chat, the bar shows on every virtual desktop and never takes the keyboard from the program
+    // that the customer is typing in.
     if (options.chatEnabled) setWindowFlags(windowFlags() | Qt::Tool | Qt::WindowDoesNotAcceptFocus);
     keepPanelInFront(*this);
 
@@ -53,7 +53,7 @@ SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& option
     _text->setObjectName("shareLabel");
     layout->addWidget(_text);
     _pauseButton = addButton("pauseButton", tr("QMSG_RESUME_BUTTON"), blue, white);
-    // The longest words, so that nothing jumps away from under the mouse.
+    // As wide as the longer one of its two texts, so that no button moves away from under the mouse.
     const int resumeWidth = _pauseButton->sizeHint().width();
     _pauseButton->setText(tr("QMSG_PAUSE_BUTTON"));
     _pauseButton->setMinimumWidth(std::max(resumeWidth, _pauseButton->sizeHint().width()));
@@ -71,7 +71,7 @@ SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& option
         });
     }
     showAccess({});
-    // Monitors come and go, and the two buttons have to be where somebody sees them.
+    // The bar follows when monitors come and go.
     const auto follow = [this](const QScreen* screen) {
         if (!screen) return;
         connect(screen, &QScreen::availableGeometryChanged, this, &SessionFinisherBottomBar::fit,
@@ -122,14 +122,14 @@ void SessionFinisherBottomBar::setShort(bool isShort) {
 
 void SessionFinisherBottomBar::fit() {
     showWords(!_isShort);
-    // Large letters on a small screen leave less room for them. The text goes first. It has the same width
-    // whatever it says, so that nothing moves from under the mouse.
+    // Where the screen is too narrow for all words, the text is shortened first. Its width does not depend on
+    // what it says, so that no button moves away from under the mouse.
     const auto tooWide = [this] {
         layout()->activate();
         return sizeHint().width() - QGuiApplication::primaryScreen()->availableGeometry().width();
     };
     const auto metrics = _text->fontMetrics();
-    // It is rounded, and the text would be cut by a part of a pixel.
+    // Without the additional pixel, rounding can cut the text.
     const int widest = metrics.horizontalAdvance(tr("QMSG_SHARESCREENTEXT")) + 1;
     const int least = leastLetters * metrics.averageCharWidth();
     _text->setFixedWidth(widest);
@@ -173,7 +173,7 @@ void SessionFinisherBottomBar::showEvent(QShowEvent* event) {
     QWidget::showEvent(event);
 }
 
-// An edge, since white windows are what it mostly lies on.
+// Draws an edge, since the bar is white and mostly lies on white windows.
 void SessionFinisherBottomBar::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.setPen(blue);

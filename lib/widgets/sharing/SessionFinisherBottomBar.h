@@ -9,13 +9,12 @@
 
 #include "interprocess/messages/AttendedMessages.h"
 #include "widgets/AppletUiOptions.h"
-#include "widgets/ClosedByOwner.h"
+#include "widgets/Closeable.h"
 
-// Says at the bottom of the screen that it is shared, pauses what a technician may do, and ends the session.
-// It lies above every program for as long as there is such a technician: whatever the customer works with,
-// and whatever is asked, these two buttons are at hand. Without a chat it is the customer's only window, and
-// always there.
-class SessionFinisherBottomBar final : public QWidget, public ClosedByOwner {
+// The sharing bar at the bottom of the screen. It says that the screen is shared, and has the buttons that
+// pause and end the session. It lies above every program while a technician is there. In a session without a
+// chat it is the customer's only window, and always there.
+class SessionFinisherBottomBar final : public QWidget, public SessionWindow {
     Q_OBJECT
 
 public:
@@ -25,8 +24,8 @@ public:
     void setPauseHandler(std::function<void()> handler) { _onPause = std::move(handler); }
 
     void showAccess(const interprocess::ipcmessages::TechnicianAccess& access);
-    // Without a chat, the bar is where the keyboard gets to the customer's buttons. But it may come while
-    // they type on the desktop: none of these keys is to press one.
+    // Gives the bar the keyboard if no window has it: without a chat, the customer reaches the buttons only
+    // here. The focus is on no button, since the customer may be typing on the desktop.
     void offerKeyboard();
 
 protected:
@@ -36,9 +35,9 @@ protected:
 
 private:
     QPushButton* addButton(const char* name, const QString& title, const QColor& ink, const QColor& paper);
-    // What a technician could hide too is never more than the words: the two buttons stay.
+    // Hides everything but the buttons that pause and end the session.
     void setShort(bool isShort);
-    // Nor does a screen without room for the words keep them away for good.
+    // Shows as many words as the screen has room for.
     void fit();
     void showWords(bool areShown);
     void showText();

@@ -5,14 +5,14 @@
 #include <QLoggingCategory>
 #include <QWidget>
 
+#include "widgets/Appearance.h"
 #include "widgets/Foreground.h"
 
 namespace {
 
 Q_LOGGING_CATEGORY(category, "windowSharingIndicatiorFrame")
 
-// Where the screen blends no windows, nothing is seen through it: a wider one would hide the first letters of
-// a maximised window's lines.
+// Some screens show no transparency. There, a wider frame would hide text at the edge of a maximised window.
 constexpr int thickness = 3;
 constexpr double opacity = 0.5;
 
@@ -22,7 +22,7 @@ std::unique_ptr<QWidget> createBorder(const char* name) {
     keepPanelInFront(*border);
     border->setObjectName(name);
     border->setAttribute(Qt::WA_TransparentForMouseEvents);
-    border->setPalette(QPalette(Qt::yellow));
+    border->setPalette(QPalette(appearance::frame));
     border->setWindowOpacity(opacity);
     return border;
 }

@@ -6,10 +6,9 @@
 
 #include <QRect>
 
-// Four thin windows around a shared screen, above everything else. Clicks go through them.
 class IndicatorFrame;
 
-// The yellow frames that tell the customer which screens are shared.
+// The yellow frames that tell the customer which screens are shared. Clicks go through them.
 class WindowSharingIndicatorFrame {
 public:
     WindowSharingIndicatorFrame();
@@ -17,7 +16,7 @@ public:
     WindowSharingIndicatorFrame(const WindowSharingIndicatorFrame&) = delete;
     WindowSharingIndicatorFrame& operator=(const WindowSharingIndicatorFrame&) = delete;
 
-    // A frame around each of these, by the ids of their displays, and around nothing else.
+    // Shows a frame around each of these screens, and around no other. The keys are the monitors' ids.
     void updateScreenRects(const std::map<std::uint32_t, QRect>& screens);
 
 private:

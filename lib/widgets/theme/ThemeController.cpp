@@ -28,7 +28,7 @@ QColor mix(const QColor& one, const QColor& other, double share) {
                             part(one.blueF(), other.blueF()));
 }
 
-// As pale as a text may be on all of these.
+// The palest colour in which the text can still be read on all of these backgrounds.
 QColor faded(const QColor& text, std::initializer_list<QColor> backgrounds) {
     constexpr double legible = 4.5;
     constexpr double step = 0.02;

@@ -8,8 +8,8 @@
 
 #include "widgets/theme/UiTheme.h"
 
-// Answers the widgets' questions for the colour or the image of an element: from the loaded theme, else from
-// the defaults. An element that neither knows shows red, or no image.
+// Tells the widgets the colour or the image of an element: the one of the loaded theme, or else of the
+// built-in one. An element that neither theme has is red, or has no image.
 class ThemeController {
 public:
     ThemeController(const UiTheme::Tables& loaded, const UiTheme::Tables& defaults);
@@ -17,7 +17,7 @@ public:
     QColor color(std::string_view name) const;
     // The path of a resource.
     QString asset(const char* name) const;
-    // What windows and their ordinary widgets look like, so that no text is left without a colour.
+    // The colours of ordinary widgets, which follow from those of the theme.
     QPalette palette() const;
 
 private:
@@ -25,7 +25,7 @@ private:
     const UiTheme::Tables& _defaults;
 };
 
-// From 1 to 21, as the rules for legible pages count it.
+// From 1 to 21, as in the Web Content Accessibility Guidelines.
 double contrast(const QColor& one, const QColor& other);
-// Black or white, whichever can be read on this background.
+// Black or white, whichever is easier to read on this background.
 QColor readableOn(const QColor& background);

@@ -100,7 +100,7 @@ public:
             return false;
         }
         logger.trace("Parsing color value: %s", text.c_str());
-        // What follows the first character that is no digit does not count.
+        // The number ends at the first character that is no digit.
         std::uint32_t number = 0;
         std::from_chars(text.data(), text.data() + text.size(), number, 16);
         if (text.size() == 6) number = number << 8 | 0xff;

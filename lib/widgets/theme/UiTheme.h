@@ -32,10 +32,10 @@ struct Tables {
     std::map<std::string, std::string> assets;
 };
 
-// What the service has sent.
+// The theme that the servers have sent, if any.
 const Tables& loaded();
-// The built-in theme: the light one, until the dark one is loaded. It has whatever the other leaves out, and
-// alone decides how questions look.
+// The built-in theme: the light one, until the dark one is loaded. It has what the sent theme leaves out, and
+// alone decides how the questions look.
 const Tables& defaults();
 
 // Adds the elements of a theme document: a JSON array of {"type", "name", "value"}, where a font has

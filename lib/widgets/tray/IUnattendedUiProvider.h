@@ -12,7 +12,7 @@ class IViewDelegate {
 public:
     virtual ~IViewDelegate() = default;
 
-    // The system has accepted both.
+    // Windows has accepted this password.
     virtual void storeCredentials(const std::wstring& user, const std::wstring& password) = 0;
     virtual void revokeCredentials() = 0;
     // With the nine digits of a support key.
@@ -22,8 +22,8 @@ public:
 
 } // namespace solvane::unattended
 
-// All that a user sees of the agent: an icon in the tray with a menu, its dialogs and its messages. Every
-// call counts from the first moment on, also while there is no tray yet. Main thread only.
+// All that a user sees of the agent: an icon in the tray with a menu, its dialogs and its messages. The calls
+// also count while there is no tray yet. Main thread only.
 class IUnattendedUiProvider : public common::Delegate<solvane::unattended::IViewDelegate> {
 public:
     enum class ConnectionState { Online, Reconnecting, Offline };
@@ -33,8 +33,8 @@ public:
     virtual void credentialsStored() = 0;
     virtual void credentialsRevoked() = 0;
     virtual void sessionStateChanged(bool sessionIsRunning) = 0;
-    // While the dialog is open, a further question only changes which proxy it names. The first one's handler
-    // is called, each time that the dialog closes.
+    // While the dialog is open, a further call for the same proxy changes nothing. The first call's handler
+    // is called, each time the dialog closes.
     virtual void showProxyCredentialsDialog(
         const std::string& description,
         std::function<void(bool cancelled, const std::wstring& user, const std::wstring& password)>

@@ -105,8 +105,8 @@ void UnattendedUiProvider::setupTray() {
     showIcon();
 }
 
-// Where there is no tray at that moment, Qt does not wait for one. On X11 its platform tells when one comes;
-// elsewhere there always is one.
+// Qt does not wait for a tray that is not there yet. On X11, its platform object tells when one comes; on
+// other systems there always is one.
 void UnattendedUiProvider::showIcon() {
     _icon.show();
     if (QSystemTrayIcon::isSystemTrayAvailable()) return;
@@ -128,7 +128,7 @@ void UnattendedUiProvider::hideTrayIcon() {
     _icon.hide();
 }
 
-// The icon opens its context menu by itself.
+// Any other click than the right one. Qt opens the menu for that one itself.
 void UnattendedUiProvider::onActivated(QSystemTrayIcon::ActivationReason reason) {
     if (reason != QSystemTrayIcon::Context && !_menu.isVisible()) _menu.popup(QCursor::pos());
 }
@@ -177,7 +177,7 @@ template <typename DialogType, typename... Arguments>
 void UnattendedUiProvider::open(std::unique_ptr<DialogType>& dialog, Arguments&&... arguments) {
     if (!dialog) dialog = std::make_unique<DialogType>(std::forward<Arguments>(arguments)...);
     dialog->show();
-    // It may be open behind others.
+    // The dialog may be open behind other windows.
     dialog->raise();
     dialog->activateWindow();
 }
@@ -185,17 +185,17 @@ void UnattendedUiProvider::open(std::unique_ptr<DialogType>& dialog, Arguments&&
 void UnattendedUiProvider::showProxyCredentialsDialog(const std::string& description,
                                                       ProxyCredentialsDialog::ResultHandler onResult) {
     later("showProxyCredentialsDialog", [this, description, onResult] {
-        // What has been typed for one proxy is not for another.
+        // A password that the user has typed for one proxy must not go to another.
         if (!_proxyDialog || !_proxyDialog->isFor(description))
             _proxyDialog = std::make_unique<ProxyCredentialsDialog>(onResult, nullptr);
         _proxyDialog->setProxyInfo(description);
-        // What the user writes elsewhere would go on here, and to the proxy.
+        // The user may be typing in another program, and the rest would go to the proxy.
         _proxyDialog->setAttribute(Qt::WA_ShowWithoutActivating, !isKeyboardFree());
         _proxyDialog->show();
     });
 }
 
-// Without an answer: there is a way that needs no password.
+// Closes the question without an answer: the agent has reached the servers without the password.
 void UnattendedUiProvider::withdrawProxyQuestion() {
     if (!_proxyDialog || _proxyDialog->isBeingFilled()) return;
     _proxyDialog->Dialog::done(QDialog::Rejected);

@@ -35,7 +35,7 @@ private:
     void setupTray();
     void showIcon();
     void withdrawProxyQuestion();
-    // Gives the menu what is known.
+    // Brings the menu up to date.
     void refresh();
     void onActivated(QSystemTrayIcon::ActivationReason reason);
 
@@ -60,12 +60,12 @@ private:
     QAction* _join = nullptr;
     QSystemTrayIcon _icon;
 
-    // Made when somebody opens them.
+    // Each dialog is made when it is first opened.
     std::unique_ptr<ProxyCredentialsDialog> _proxyDialog;
     std::unique_ptr<AboutDialog> _aboutDialog;
     std::unique_ptr<LogonCredentialsDialog> _credentialsDialog;
     std::unique_ptr<JoinASessionDialog> _joinDialog;
     std::unique_ptr<UninstallConfirmationDialog> _uninstallDialog;
-    // Receives what is done later; gone first.
+    // What is still to be done belongs to this object, which is the last member and goes first.
     QObject _context;
 };

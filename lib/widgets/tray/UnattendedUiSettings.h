@@ -2,12 +2,12 @@
 
 #include <string>
 
-// Which of the service's installations the agent belongs to.
+// The maker's servers that the agent belongs to.
 enum class UnattendedEnvironment { Prod, Stage, Dev, Poc, Local };
 
 struct UnattendedUiSettings {
     std::string companyId;
     UnattendedEnvironment environment = UnattendedEnvironment::Prod;
-    // The customer's own application, whose sessions begin with a support key.
+    // Whether it is the application with which a customer begins a session by a support key.
     bool offline = false;
 };

@@ -1,4 +1,4 @@
-#include "widgets/OthersWork.h"
+#include "widgets/IncomingWork.h"
 
 #include <deque>
 #include <utility>
@@ -10,20 +10,21 @@
 
 namespace {
 
-// Nobody notices that a click waits for so long.
+// The customer does not notice that a click waits for so long.
 constexpr int longestTurnMs = 10;
 
-class OthersWork final : public QObject {
+class IncomingWork final : public QObject {
 public:
-    explicit OthersWork(QObject* application) : QObject(application) {
-        // Not zero: such a timer waits until the thread has nothing else to do, which a flood can prevent.
+    explicit IncomingWork(QObject* application) : QObject(application) {
+        // Qt runs a timer of 0 ms only when there is nothing else to do, which a flood of events can prevent.
         _turns.setInterval(1);
-        connect(&_turns, &QTimer::timeout, this, &OthersWork::takeTurn);
+        connect(&_turns, &QTimer::timeout, this, &IncomingWork::takeTurn);
     }
 
     void add(QObject* object, std::function<void()> work) {
         _works.push_back({object, std::move(work)});
-        if (_works.size() == 1) QMetaObject::invokeMethod(this, &OthersWork::takeTurn, Qt::QueuedConnection);
+        if (_works.size() == 1)
+            QMetaObject::invokeMethod(this, &IncomingWork::takeTurn, Qt::QueuedConnection);
     }
 
     bool isEmpty() const { return _works.empty(); }
@@ -53,16 +54,16 @@ private:
     QTimer _turns;
 };
 
-// There is one for all windows of the application, and gone with it.
-QPointer<OthersWork> othersWork;
+// Belongs to the application, and goes with it.
+QPointer<IncomingWork> incomingWork;
 
 } // namespace
 
-void doForOthers(QObject* object, std::function<void()> work) {
-    if (!othersWork) othersWork = new OthersWork(QCoreApplication::instance());
-    othersWork->add(object, std::move(work));
+void doIncoming(QObject* object, std::function<void()> work) {
+    if (!incomingWork) incomingWork = new IncomingWork(QCoreApplication::instance());
+    incomingWork->add(object, std::move(work));
 }
 
-bool hasWorkForOthers() {
-    return othersWork && !othersWork->isEmpty();
+bool hasIncomingWork() {
+    return incomingWork && !incomingWork->isEmpty();
 }
