@@ -9,7 +9,7 @@ using X509_STORE = struct x509_store_st;
 
 namespace network {
 
-// Adds the authorities that Windows trusts to those of OpenSSL.
+// The certificate store manager for Windows. It adds the authorities that Windows trusts to those of OpenSSL.
 class CertificateStoreManagerWindows final {
 public:
     void ImportCertificates(SSL_CTX* context);

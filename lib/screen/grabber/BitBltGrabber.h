@@ -3,7 +3,7 @@
 #include "screen/grabber/IQDMScreenGrabberImpl.h"
 #include "screen/runtime/Log.h"
 
-// Copies the visible pixels of the screen.
+// The grabber that uses BitBlt: copies the visible pixels of the screen.
 class CQDMScreenGrabberBitBltImpl final : public IQDMScreenGrabberImpl,
                                           private TQDMLogFacilityW<CQDMScreenGrabberBitBltImpl> {
 public:

@@ -2,7 +2,8 @@
 
 #include "screen/grabber/SupportProcess.h"
 
-// Lets the support process make pictures without the hidden windows. They show what lies below these.
+// The magnifier grabber. It lets the support process make pictures without the hidden windows. They show what
+// lies below these.
 class CQDMScreenGrabberMagnifierIPC final : public IQDMScreenGrabberImpl,
                                             private TQDMLogFacilityW<CQDMScreenGrabberMagnifierIPC> {
 public:
@@ -35,7 +36,7 @@ private:
     std::unique_ptr<CQDMMagnifierWithSupportProc> _support;
 };
 
-// Tells the support process before each picture which windows to hide.
+// The magnifier's filter. It tells the support process before each picture which windows to hide.
 class CQDMScreenFilterMagnifierImpl final : public IQDMScreenFilter,
                                             private TQDMLogFacilityW<CQDMScreenFilterMagnifierImpl> {
 public:

@@ -10,8 +10,8 @@
 #include "screen/runtime/Log.h"
 #include "screen/runtime/ThreadHelper.h"
 
-// Watches the hidden windows with a companion module, on systems that don't compose the screen from single
-// windows. If one of them moves during a grab, the picture is made again.
+// The screen filter, which watches the hidden windows with a companion module, on systems that don't compose
+// the screen from single windows. If one of them moves during a grab, the picture is made again.
 class CQDMScreenFilterImpl final : public IQDMScreenFilter,
                                    private CQDMThreadHelper,
                                    private TQDMLogFacilityW<CQDMScreenFilterImpl> {

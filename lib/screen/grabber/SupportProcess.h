@@ -10,8 +10,8 @@
 // Texts for the command line of the support process. Empty ones are left out.
 using QDMSupportProcessArguments = std::array<std::wstring, 3>;
 
-// A companion program that makes pictures without the hidden windows. After an error, don't use the object
-// again: a late answer could belong to an earlier request.
+// The support process: a companion program that makes pictures without the hidden windows. After an error,
+// don't use the object again: a late answer could belong to an earlier request.
 class CQDMMagnifierWithSupportProc : private TQDMLogFacilityW<CQDMMagnifierWithSupportProc> {
 public:
     // The program can't hide more windows.

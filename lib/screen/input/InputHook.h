@@ -5,8 +5,8 @@
 
 #include "windows.h"
 
-// Uses a companion module that watches the customer's own mouse and keyboard. Without the module, their use
-// is not noticed.
+// The input hook: a companion module that watches the customer's own mouse and keyboard. Without the module,
+// their use is not noticed.
 class CQDMTerminalInputHookHelper {
 public:
     // The pointer only serves as an id.

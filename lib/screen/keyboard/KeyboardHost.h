@@ -5,6 +5,7 @@
 #include "screen/keyboard/IQDMKbHost.h"
 #include "screen/keyboard/KeyHandlers.h"
 
+// The keyboard host, which presses the technician's keys on the customer's computer.
 class CQDMKbHost final : public IQDMKbHost {
 public:
     // Without an injector, keys go to Windows.

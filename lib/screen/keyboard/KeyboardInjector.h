@@ -2,6 +2,7 @@
 
 #include "screen/keyboard/KeyboardSender.h"
 
+// The keyboard injector, which plays keys through Windows.
 class CQDMKbWinInjector final : public IQDMKbInjector {
 public:
     bool InjectKey(QDMKeyCode code, bool isDown, QDMModifiers modifiers) override;

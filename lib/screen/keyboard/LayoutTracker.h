@@ -14,7 +14,7 @@ public:
     virtual void OnLayoutChanged(const std::wstring& language, const std::wstring& layout) = 0;
 };
 
-// Checks twice a second whether the customer has changed the keyboard layout.
+// The layout tracker. It checks twice a second whether the customer has changed the keyboard layout.
 class CQDMKbLayoutChangeHandler final : private CQDMThread {
 public:
     CQDMKbLayoutChangeHandler() : CQDMThread("KeyboardLayoutChangeHandler") {}

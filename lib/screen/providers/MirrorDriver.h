@@ -7,8 +7,8 @@
 
 class CQDMImageBuffer;
 
-// Talks to a display driver that keeps a copy of the screen and records its changes. After a failure, all
-// later calls fail.
+// The mirror driver: a display driver that keeps a copy of the screen and records its changes. After a
+// failure, all later calls fail.
 class IQDMMirrorDriverAgent {
 public:
     virtual ~IQDMMirrorDriverAgent() = default;

@@ -13,7 +13,7 @@
 class CQDMAccessibilityHookProvider;
 class CQDMSvhookProvider;
 
-// Makes each provider at its first use. All users share it.
+// The provider factory. It makes each provider at its first use. All users share it.
 class CQDMSingletonProviderFactory {
 public:
     explicit CQDMSingletonProviderFactory(QDMMirrorDriverFinder findDriver)

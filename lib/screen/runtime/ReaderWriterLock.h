@@ -6,8 +6,8 @@
 
 #include "windef.h"
 
-// Allows many readers or one writer. A thread can lock it again, and a reader can become the writer. While a
-// writer waits, no new reader gets in.
+// The reader-writer lock. It allows many readers or one writer. A thread can lock it again, and a reader can
+// become the writer. While a writer waits, no new reader gets in.
 class CQDMRWLock {
 public:
     // The time is in milliseconds. 0 tries once, INFINITE waits without a limit.

@@ -4,7 +4,8 @@
 
 #include "screen/runtime/Log.h"
 
-// Named memory that two processes of one account share. It disappears with the process that has made it.
+// Shared memory with a name, which two processes of one account use. It disappears with the process that has
+// made it.
 class CQDMIPCSharedMemory : private TQDMLogFacilityW<CQDMIPCSharedMemory> {
 public:
     CQDMIPCSharedMemory() : TQDMLogFacilityW("CQDMIPCSharedMemory") {}
