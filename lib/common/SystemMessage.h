@@ -31,13 +31,13 @@ enum class SystemMessage : std::int32_t {
 
 // What a line is about decides how the chat shows it:
 //
-// | Topic     | The line                                                                    |
-// |-----------|-----------------------------------------------------------------------------|
-// | Event     | tells what has happened, and stays in the chat                              |
-// | Access    | the same, for what the customer lets the technician do                      |
-// | Link      | stands below the chat until the servers are reached again                   |
-// | Hindrance | the same, for what is in the way to the servers; only the latest one stands |
-// | End       | stands below the chat for good, and the customer can write no more          |
+// | Topic     | The line                                                                           |
+// |-----------|------------------------------------------------------------------------------------|
+// | Event     | tells what has happened, and stays in the chat                                     |
+// | Access    | tells what the customer lets the technician do, and stays in the chat              |
+// | Link      | tells of the link to the servers, and stands below the chat until they are reached |
+// | Hindrance | tells why the servers are not reached; only the latest one stands below the chat   |
+// | End       | stands below the chat for good, and the customer can write no more                 |
 enum class SystemMessageTopic { Event, Access, Link, Hindrance, End };
 
 constexpr SystemMessageTopic topicOf(SystemMessage message) {

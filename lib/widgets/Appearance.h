@@ -12,13 +12,14 @@ namespace appearance {
 inline constexpr int chatWidth = 400;
 // The button in the sharing bar that ends the session has this colour.
 inline constexpr QColor endButton(42, 98, 193);
-// Around each screen that the technician sees.
+// The frame around each screen that the technician sees has this colour.
 inline constexpr Qt::GlobalColor frame = Qt::yellow;
 
-// A question without an answer counts as a no after this time, and the one about control as a yes.
+// Without an answer, a question counts as a no after this time.
 inline constexpr std::chrono::seconds untilNo(10);
+// Without an answer, the question whether the technician may control counts as a yes after this time.
 inline constexpr std::chrono::seconds untilYes(19);
-// Before this time, the customer can't have read a question, and its yes is grey.
+// The yes of a question is grey for this time, in which the customer can't have read the question.
 inline constexpr std::chrono::milliseconds reading(500);
 
 } // namespace appearance
