@@ -593,16 +593,13 @@ TEST_CASE("A click in the list opens a computer, with all that a technician has 
     const auto& folder = reach.machine.machine().folder();
     std::ofstream(folder / "prices.txt") << "Bread 3.20";
     browser.type("input[type=file]", folder / "prices.txt");
-    // Whoever sits there takes it.
-    reader.pressButton("Download", "shift+Tab shift+Tab shift+Tab");
-    press("Save As", "sleep 1 key ctrl+a type --delay 5 \"" + (folder / "saved.txt").string() + '"');
-    press("Save As", "key Return");
+    // The servers have it saved without a click on a computer with an agent.
     sees(".transfers", "The customer has it");
     browser.click(".folders button", "Look around");
     for (const auto& name : {std::string("/"), std::string("tmp"), folder.filename().string()})
         browser.click(".folders td button", name);
-    browser.click(".folders td button", "saved.txt");
-    std::ifstream fetched(browser.download("saved.txt"));
+    browser.click(".folders td button", "prices.txt");
+    std::ifstream fetched(browser.download("prices.txt"));
     CHECK(std::string(std::istreambuf_iterator<char>(fetched), {}) == "Bread 3.20");
     browser.click("[role=tab]", "Computer");
     sees("#information", "Windows 10");
