@@ -375,9 +375,10 @@ TEST_CASE("Whatever comes in a file's way, both sides hear how it ended, and the
     CHECK(customer::sees("file InProgress regretted"));
     session.client.play("freeze VeyradeskService.exe");
     customer::play("cancel");
-    service.tell("back");
     kill("VeyradeskService.exe");
+    // Not before: the next process may have sent the whole file by then.
     CHECK(customer::sees("file Cancelled regretted"));
+    service.tell("back");
 
     // While it receives a file. The service may have sent all of it by then, and tells so.
     const auto received = folder / "received";
