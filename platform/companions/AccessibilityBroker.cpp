@@ -1,8 +1,8 @@
-// Tells where on the screen programs have changed, and where the mouse pointer is, a line for each: 0 or -9,
-// left, top, right and bottom. The first line is empty, once it can hear them.
+// Prints where programs have changed the screen, and where the mouse pointer is, one line for each: 0 or -9,
+// then left, top, right and bottom. The first line is empty and says that the program is ready.
 //
-// They report it over AT-SPI, for people who can't see the screen: those made with Qt or GTK do. It is a
-// program of its own since that library wants a process's main loop.
+// Programs made with Qt or GTK report their changes over AT-SPI, for people who can't see the screen. This is
+// a program of its own because the AT-SPI library needs a process's main loop.
 
 #include <atspi/atspi.h>
 #include <unistd.h>
@@ -13,7 +13,7 @@
 
 namespace {
 
-// A program that hangs holds up nobody else for long.
+// A program that hangs delays the others only this long.
 constexpr int patienceMs = 200;
 
 void tell(int object, int x, int y, int width, int height) {
@@ -53,7 +53,7 @@ int main() {
     AtspiEventListener* const pointer = atspi_event_listener_new(onPointer, nullptr, nullptr);
     atspi_event_listener_register(pointer, "mouse:abs", nullptr);
     std::puts("");
-    // Its end is the caller's.
+    // Ends when the caller closes the input.
     GIOChannel* const input = g_io_channel_unix_new(STDIN_FILENO);
     g_io_add_watch(
         input, static_cast<GIOCondition>(G_IO_IN | G_IO_HUP | G_IO_ERR),

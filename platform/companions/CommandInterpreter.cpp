@@ -1,8 +1,8 @@
-// Knows one order, which removes an installation after its last process has ended:
+// Knows one command, which removes an installation after its last process has ended:
 //
 //     cmd.exe /c "for /l ... rd /s /q "FOLDER" ..."
 //
-// Anything else is refused, and so is a folder that is no installation or belongs to a build: to see the
+// It refuses all other commands, and a folder that is no installation or belongs to a build. To see the
 // client remove itself, run it from a copy.
 
 #include <chrono>
@@ -37,7 +37,7 @@ bool isInstallation(const fs::path& folder) {
     return false;
 }
 
-// Nobody but an administrator gets into another user's profile, whichever way leads there.
+// Only an administrator may write in another user's profile, by whatever path.
 bool isOpenToUs(const fs::path& folder) {
     const auto profiles = fs::weakly_canonical(platform::machineFolder()) / "users";
     const auto place = fs::weakly_canonical(folder).lexically_relative(profiles);
@@ -47,12 +47,12 @@ bool isOpenToUs(const fs::path& folder) {
            (user && *place.begin() == text::toUtf8(user->name));
 }
 
-// Four seconds pass between five answers.
+// Takes as long as `ping` with five answers: four seconds.
 void ping() {
     std::this_thread::sleep_for(std::chrono::seconds(4));
 }
 
-// What runs stays, as on Windows: it may be an installer that somebody has yet to allow.
+// Keeps running programs, as Windows does: an installer may still wait for the user's consent.
 void removeUnused(const fs::path& path, const std::set<fs::path>& running) {
     if (running.count(path)) return;
     std::error_code failure;
@@ -62,7 +62,7 @@ void removeUnused(const fs::path& path, const std::set<fs::path>& running) {
     fs::remove(path, failure);
 }
 
-// Whether the folder is gone.
+// Returns whether the folder is gone.
 bool tryToRemove(const fs::path& folder) {
     for (int attempts = 10; attempts > 0; --attempts) {
         ping();
@@ -80,7 +80,7 @@ int report(bool isGone, const fs::path& folder) {
     return isGone ? 0 : 1;
 }
 
-// The quotes of a command line are gone.
+// Splitting the command line has removed the quotes.
 int runOrder(const std::string& order) {
     static const std::regex cleanUp(
         "for /l %x in \\(1,1,10\\) do @\\(ping 127.0.0.1 -n 5 & rd /s /q (/.+) & if not exist (/.+) exit\\)");

@@ -1,5 +1,5 @@
-// The module that the client loads while the system does not draw each window apart. It tells whether the
-// windows that are not to be seen lie still: while one of them opens, moves or closes, no picture is made.
+// A module that the client loads while Windows does not keep pictures of single windows. It tells whether the
+// hidden windows stay in place. While one of them opens, moves or closes, the client takes no picture.
 
 #include <chrono>
 #include <map>
@@ -17,9 +17,9 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-// Single windows are shown, and any other could cover them.
+// The client shows single windows. Any other window could cover them, so all are watched.
 constexpr DWORD watchAll = 2;
-// One that is being dragged moves again within this time.
+// A window that is being dragged moves again within this time.
 constexpr auto restTime = std::chrono::milliseconds(50);
 
 class Watch {
@@ -31,7 +31,7 @@ public:
     bool areWindowsStill();
 
 private:
-    // The second number is another one when the window has opened anew, or has another size.
+    // The number changes when the window opens again or changes its size.
     using Appearance = std::pair<xcb_window_t, unsigned>;
 
     const platform::Screen _screen;
@@ -39,7 +39,7 @@ private:
     const bool _isForAll;
     std::set<DWORD> _threads;
     std::map<Appearance, DWORD> _owners;
-    // With their left and upper edges, the lowest window first.
+    // The visible windows with their left and upper edges, the lowest window first.
     std::vector<std::tuple<Appearance, LONG, LONG>> _places;
     Clock::time_point _lastMove;
 };
@@ -71,7 +71,7 @@ std::unique_ptr<Watch> watch;
 
 extern "C" {
 
-// Again for threads that come later.
+// Called again when threads are added.
 [[gnu::visibility("default")]] void Init(DWORD mode, const std::set<DWORD>* threads) try {
     if (!watch) watch = std::make_unique<Watch>(mode == watchAll);
     watch->add(*threads);

@@ -1,7 +1,7 @@
-// The module that the client loads to hear when the customer has last touched mouse or keyboard.
+// A module that the client loads to learn when the customer has last used mouse or keyboard.
 //
-// What programs play comes from the X server's test devices, everything else is the customer's. An on-screen
-// keyboard plays too, and does not count.
+// Input from programs comes from the X server's test devices. All other input is the customer's. An on-screen
+// keyboard counts as a program.
 
 #include <poll.h>
 #include <sys/eventfd.h>
@@ -22,18 +22,18 @@ using platform::XcbReply;
 
 namespace {
 
-// A hand that moves the mouse causes a thousand events a second, of which the last one counts.
+// Moving the mouse causes a thousand events a second. Only the last one matters.
 constexpr int restMs = 100;
 
 std::atomic<std::uint64_t> lastTick = 0;
 
 class Watch {
 public:
-    // Throws std::runtime_error when nobody tells what the customer does.
+    // Throws std::runtime_error when input can't be watched.
     Watch();
     ~Watch();
 
-    // The server lets go of them when this process dies.
+    // If this process dies, the X server releases the devices.
     void block(bool isKeyboard, bool isBlocked) const;
 
 private:
@@ -43,7 +43,7 @@ private:
 
     const platform::Screen _screen;
     const std::vector<platform::InputDevice> _devices = platform::inputDevices(_screen);
-    // The client presses them on the customer's own keyboard.
+    // The client presses lock keys on the customer's own keyboard, so they don't count.
     const std::vector<xcb_keycode_t> _lockKeys = lockKeys();
     const int _stop = eventfd(0, EFD_CLOEXEC);
     std::thread _thread;
@@ -81,7 +81,7 @@ std::vector<xcb_keycode_t> Watch::lockKeys() const {
 
 bool Watch::isCustomers(const xcb_generic_event_t& event) const {
     if ((event.response_type & 0x7F) != XCB_GE_GENERIC) return false;
-    // All of them begin alike.
+    // All these events begin with the same members.
     const auto& input = reinterpret_cast<const xcb_input_raw_key_press_event_t&>(event);
     const bool isKey =
         input.event_type == XCB_INPUT_RAW_KEY_PRESS || input.event_type == XCB_INPUT_RAW_KEY_RELEASE;
@@ -135,7 +135,7 @@ extern "C" {
     try {
         watch = std::make_unique<Watch>();
     } catch (const std::runtime_error&) {
-        // Without a screen nobody touches anything.
+        // Without a screen there is no input.
     }
 }
 

@@ -1,8 +1,9 @@
-// The system's installer, as far as the client needs it: it removes the package that the client came in.
+// The part of the Windows installer that the client needs. It removes the package that the client was
+// installed from:
 //
 //     msiexec.exe /x PACKAGE /quiet
 //
-// There are no packages here, so it is a line in the journal.
+// This machine has no packages, so it only writes a line to the journal.
 
 #include <cstdio>
 #include <exception>

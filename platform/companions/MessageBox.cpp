@@ -1,4 +1,4 @@
-// The system's window for a program that has none of its own. Its first argument is the title.
+// Shows a message box for a program without windows of its own. The first argument is the title.
 
 #include <QApplication>
 #include <QMessageBox>

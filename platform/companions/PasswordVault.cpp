@@ -1,5 +1,5 @@
-// PasswordPrivacyDll.dll, which `machine vault` fills: it gives sign-ins to who has their key, and signs in
-// at the logon screen.
+// PasswordPrivacyDll.dll. It returns a stored sign-in to a caller that has its key, and signs a user in at
+// the logon screen. `machine vault` fills it.
 
 #include "platform/security/PasswordVault.h"
 
@@ -15,7 +15,7 @@ using namespace platform;
 
 enum Result : int { Done = 0, Unavailable = 1, UnknownKey = -3, NoRoom = -4, Failed = -5 };
 
-// Whatever goes wrong with the machine's database stays here.
+// Errors of the machine's database must not leave the module.
 template <typename Work>
 int resultOf(Work work) {
     int result = Failed;

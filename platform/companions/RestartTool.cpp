@@ -1,8 +1,8 @@
-// The system's tool that puts one program through a restart of the computer, while that runs on.
+// Takes one program through a restart of the computer, while the computer runs on:
 //
 //     rmlogotest.exe PROCESS
 //
-// A program stays down. A service comes back, as it does when the computer starts.
+// A normal program stays closed. A Windows service is started again, as at the start of the computer.
 
 #include <chrono>
 #include <cstdio>
@@ -22,7 +22,7 @@ namespace {
 using namespace std::chrono_literals;
 using namespace platform;
 
-// Neither is one process: 0 and the largest number stand for several, or for all.
+// Refuses 0 and the largest number: they stand for several processes or all of them.
 std::optional<DWORD> readProcessId(const char* text) {
     const auto id = text::toNumber<DWORD>(text);
     return id != 0U && id != 0xFFFFFFFF ? id : std::nullopt;

@@ -1,7 +1,7 @@
-// The module that the client loads to hear what changes on the screen, and of the pointer.
+// A module that the client loads to learn of changes on the screen and of the pointer.
 //
-// All of it comes from the X server; other processes are left alone. A change is told as the window that it
-// lies in, or as one of the whole screen where no window is.
+// The changes come from the X server. Other processes are not touched. Each change is reported as the area of
+// its window, or as the whole screen when it is in no window.
 
 #include <pixman.h>
 #include <poll.h>
@@ -29,14 +29,14 @@ using platform::XcbReply;
 
 namespace {
 
-// A video changes the screen a thousand times a second, and is told of sixty times.
+// A video changes the screen a thousand times a second. It is reported sixty times.
 constexpr int restMs = 16;
-// Programs can put the pointer elsewhere without a word.
+// Programs can move the pointer without an event.
 constexpr int lookMs = 300;
 
 class Region {
 public:
-    // Moved by that much.
+    // The areas, moved by x and y.
     Region(const xcb_rectangle_t* areas, int count, int x = 0, int y = 0) {
         pixman_region32_init(&_region);
         for (const auto* area = areas; area != areas + count; ++area) {
@@ -48,7 +48,7 @@ public:
     ~Region() { pixman_region32_fini(&_region); }
 
     void add(Region& other) { pixman_region32_union(&_region, &_region, &other._region); }
-    // False when they have nothing in common.
+    // Returns false when the regions have nothing in common.
     bool takeOut(Region& other) {
         Region common(nullptr, 0);
         pixman_region32_intersect(&common._region, &_region, &other._region);
@@ -64,7 +64,7 @@ private:
 
 class Watch {
 public:
-    // Throws std::runtime_error when the screen does not tell of its changes.
+    // Throws std::runtime_error when the X server does not report changes.
     explicit Watch(const std::string& company);
     ~Watch();
 
@@ -81,7 +81,7 @@ public:
 private:
     struct TopWindow {
         xcb_window_t id;
-        // Where there is something of it. One that marks the edge of the screen is a thin frame.
+        // The visible part. A window that marks the edge of the screen is a thin frame.
         Region shape;
     };
 
@@ -99,24 +99,25 @@ private:
     int _stop = -1;
     std::atomic<bool> _isDeferred = true;
 
-    // What follows belongs to the thread.
+    // Only the thread uses the members below.
     std::uint8_t _damageEvent = 0;
     std::uint8_t _fixesEvent = 0;
     xcb_damage_damage_t _damage = 0;
     xcb_xfixes_region_t _region = 0;
     bool _hasChanged = true;
-    // Of the pointer's new shape, or 0.
+    // The number of the pointer's new shape, or 0.
     std::uint32_t _shape = 0;
     std::int16_t _x = 0, _y = 0;
-    // Perhaps there and back: who is told looks for himself where it is, and may have seen it on its way.
+    // Also true when the pointer has moved and come back: the client may have read its position in between.
     bool _hasMoved = false;
-    // From the top.
+    // From the topmost to the lowest.
     std::vector<TopWindow> _windows;
     bool _areWindowsKnown = false;
-    // Have come, gone or moved since. That is no damage while somebody has the X server keep windows apart.
+    // Windows that have opened, closed or moved since. While the X server keeps pictures of single windows,
+    // it does not report this as damage.
     std::set<xcb_window_t> _rearranged;
 
-    // For these.
+    // Protects the members below.
     std::mutex _mutex;
     HWND _window = nullptr;
     WNDPROC _procedure = nullptr;
@@ -140,7 +141,7 @@ Watch::Watch(const std::string& company)
     }
     _damageEvent = xcb_get_extension_data(connection, &xcb_damage_id)->first_event;
     _fixesEvent = xcb_get_extension_data(connection, &xcb_xfixes_id)->first_event;
-    // Each extension has to be told first which version is spoken.
+    // Each extension must first be told the version to use.
     XcbReply<xcb_xfixes_query_version_reply_t>(
         xcb_xfixes_query_version_reply(connection, xcb_xfixes_query_version(connection, 4, 0), nullptr));
     XcbReply<xcb_damage_query_version_reply_t>(
@@ -183,7 +184,7 @@ void Watch::run() {
         if (std::exchange(_hasChanged, false)) tellChanges();
         if (const auto shape = std::exchange(_shape, 0)) tell(_shapeChanged, shape, 0);
         tellPosition();
-        // Answers may have brought events along, so the next look is at those.
+        // The answers may have brought new events. Handle these before waiting again.
         poll(sources, isNews ? 1 : 2, !isNews ? lookMs : _isDeferred ? restMs : 0);
         if (sources[0].revents) return;
     }
@@ -202,7 +203,7 @@ bool Watch::readEvents() {
         } else if (type == XCB_GE_GENERIC) {
             _hasMoved = true;
         } else {
-            // All of them name it at the same place.
+            // All these events have the window in the same member.
             _rearranged.insert(reinterpret_cast<const xcb_configure_notify_event_t&>(*event).window);
             _areWindowsKnown = false;
             _hasChanged = true;
@@ -231,7 +232,7 @@ void Watch::tellChanges() {
             tell(_windowChanged, 0, reinterpret_cast<LPARAM>(platform::toHandle(id)));
         }
     }
-    // Also where a window was that has moved away or closed.
+    // Also reports the former place of a window that has moved or closed.
     if (!changed.isEmpty()) tell(_allChanged, 0, 0);
 }
 
@@ -253,7 +254,7 @@ void Watch::findWindows() {
     const XcbReply<xcb_query_tree_reply_t> tree(
         xcb_query_tree_reply(connection, xcb_query_tree(connection, _screen.root()), nullptr));
     if (!tree) return;
-    // All questions before the first answer.
+    // Ask all questions before reading the first answer: this saves time.
     struct Question {
         xcb_window_t id;
         xcb_get_window_attributes_cookie_t attributes;
@@ -329,12 +330,12 @@ extern "C" {
     return watch != nullptr;
 }
 
-// It is called on a thread of this module, until UnHook has returned.
+// The module calls the procedure on its own thread until UnHook returns.
 [[gnu::visibility("default")]] void SetHookCallback(WNDPROC procedure) {
     if (watch) watch->setProcedure(procedure);
 }
 
-// Whether changes may be gathered for a moment.
+// Whether changes may be collected for a moment.
 [[gnu::visibility("default")]] void SetWmHookDeferralEnabled(BOOL isEnabled) {
     if (watch) watch->setDeferral(isEnabled);
 }

@@ -1,2 +1,2 @@
-// Helps the screen server on computers with a screen magnifier, or with hooks into the windows of other
-// programs. This one has neither, so these modules have nothing to offer.
+// Stands in for modules that use a screen magnifier or hooks into other programs' windows. This machine has
+// neither, so the modules offer nothing.

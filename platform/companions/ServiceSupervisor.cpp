@@ -1,4 +1,4 @@
-// The part of the service manager that lives on while a service runs, one process for each; see Supervisor.h.
+// A process of the service manager that lives as long as a Windows service runs. See Supervisor.h.
 //
 //     services.exe supervise SERVICE
 //     services.exe run SERVICE SUPERVISOR

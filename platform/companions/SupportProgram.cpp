@@ -1,9 +1,8 @@
-// The program that makes pictures of the screen for the screen server, without the windows that are to be
-// hidden:
+// Makes pictures of the screen without hidden windows, for the screen server:
 //
 //     QDMSupportM32.exe TEXT TEXT TEXT THREAD ID
 //
-// The thread is the one that it answers, the id names the memory where the questions lie. It ends with the
+// THREAD gets the answers. ID names the shared memory with the requests. The program ends together with the
 // process that has started it.
 
 #include <poll.h>
@@ -31,7 +30,7 @@ namespace {
 
 constexpr DWORD failed = 0x83FF0000, failedForEver = 0x83FF000A;
 
-// As the screen server lays it out.
+// The layout is that of the screen server.
 struct ControlBlock {
     std::int32_t area[4];
     std::uint32_t excludedCount;
@@ -40,13 +39,13 @@ struct ControlBlock {
 };
 static_assert(sizeof(ControlBlock) == 756);
 
-// Memory of the screen server's.
+// Releases shared memory of the screen server.
 struct Unmapper {
     void operator()(void* address) const { UnmapViewOfFile(address); }
 };
 using SharedMemory = std::unique_ptr<void, Unmapper>;
 
-// Throws std::runtime_error when there is none, or less than that.
+// Throws std::runtime_error when the memory is missing or too small.
 SharedMemory openMemory(const std::string& name, std::size_t size) {
     const HANDLE mapping = OpenFileMappingW(FILE_MAP_WRITE, FALSE, text::toWide("Local\\" + name).c_str());
     SharedMemory memory(mapping ? MapViewOfFile(mapping, FILE_MAP_ALL_ACCESS, 0, 0, size) : nullptr);
@@ -67,8 +66,8 @@ public:
 
     bool canPaint() const { return _surface->composition->screen().bitsPerPixel() == 32; }
 
-    // Only windows that are shown by now can be seen from then on: nobody has been asked about others, nor
-    // about one that was away when somebody asked, and is back.
+    // Remembers the windows that are visible now. Only these appear in later pictures. The client has not
+    // checked a window that opens later, or one that opens again.
     bool readFilter() {
         const auto count = _block.excludedCount;
         if (count > std::size(_block.excluded)) return false;
@@ -81,7 +80,7 @@ public:
         _known.clear();
         auto& composition = *_surface->composition;
         const auto lock = composition.take();
-        // One that is not shown may open in a moment, and would be seen before anybody has been asked.
+        // A window that is not visible yet could open before the client has checked it.
         for (const auto& window : composition.tree().look()) {
             if (window.isShown) _known[window.window] = window.opening;
         }
@@ -152,13 +151,13 @@ private:
     const SharedMemory _memory;
     const ControlBlock& _block;
     std::optional<platform::Surface> _surface;
-    // The last one is used again and again.
+    // The last shared memory, kept for the next picture.
     SharedMemory _image;
     std::string _imageName;
     std::set<xcb_window_t> _excluded;
-    // With the number of their opening.
+    // Each window with the number of its opening.
     std::map<xcb_window_t, unsigned> _known;
-    // Without a filter all windows are seen.
+    // Without a filter, pictures show all windows.
     bool _isFiltered = false;
 };
 
@@ -166,7 +165,7 @@ UINT messageOf(const char* name) {
     return RegisterWindowMessageA((std::string("MagMessageMagMessage") + name).c_str());
 }
 
-// Also when it is killed, or this program hangs.
+// Also works when that process is killed, or when this program hangs.
 void endWith(pid_t process) {
     const int descriptor = static_cast<int>(syscall(SYS_pidfd_open, process, 0));
     if (descriptor < 0 || getppid() != process) std::_Exit(EXIT_SUCCESS);
@@ -205,7 +204,7 @@ void answerQuestions(DWORD peer, Painter& painter) {
 int main(int count, char** values) try {
     if (count != 6) throw std::runtime_error("The screen server starts this program when it needs it.");
     endWith(getppid());
-    // Messages of other processes reach those that have a window.
+    // A thread needs a window to receive messages of other processes.
     constexpr char windowClass[] = "QDMSupport";
     WNDCLASSA type{};
     type.lpfnWndProc = DefWindowProcW;

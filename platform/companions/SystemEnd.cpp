@@ -1,5 +1,4 @@
-// The part of the system that ends things for a program which is ended on the way: the machine, to start it
-// again, or a session.
+// Restarts the machine or ends a session for a program that is itself ended in the process.
 
 #include <cstdio>
 #include <cstdlib>

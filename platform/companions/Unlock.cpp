@@ -1,8 +1,7 @@
 // The credential provider that the agent installs for the logon screen.
 //
-// The machine's logon screen has no picture, and the system loads no providers. So this one can be installed,
-// registered and loaded, and offers the system nothing. The tools program loads it by itself, to have
-// somebody signed in.
+// The machine's logon screen has no picture and loads no providers. So this one can be installed, registered
+// and loaded, but Windows does not use it. The tools program loads it directly to sign a user in.
 
 #include "guiddef.h"
 #include "platform/machine/LogonScreen.h"
@@ -17,7 +16,7 @@ extern "C" {
     return classNotAvailable;
 }
 
-// Nothing of it is ever in use.
+// No object of this module is ever in use.
 [[gnu::visibility("default")]] HRESULT DllCanUnloadNow() {
     return S_OK;
 }

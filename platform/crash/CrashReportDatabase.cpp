@@ -10,7 +10,7 @@ namespace fs = std::filesystem;
 std::unique_ptr<CrashReportDatabase> CrashReportDatabase::Initialize(const fs::path& folder) {
     const platform::ReportFolders folders(folder);
     std::error_code error;
-    // They would lead to what others keep, and reports that have been sent are removed.
+    // A link could lead to another user's files, and sent reports are deleted.
     for (const auto& place : {folder, folders.reports, folders.uploads}) {
         if (fs::is_symlink(place, error)) fs::remove(place, error);
     }

@@ -15,7 +15,7 @@ namespace platform {
 namespace {
 
 constexpr int fatalSignals[] = {SIGSEGV, SIGBUS, SIGABRT, SIGFPE, SIGILL, SIGTRAP, SIGSYS};
-// A crashing process waits no longer than this, in milliseconds.
+// The longest time in milliseconds that a crashing process waits for its handler.
 constexpr int longestWait = 20000;
 
 std::atomic<int> handlerSocket{-1};
@@ -23,19 +23,19 @@ std::atomic<pid_t> handlerProcess{0};
 std::atomic<pid_t> ownProcess{0};
 std::atomic<pid_t> crashedThread{0};
 
-// Everything from here to the end of onCrash runs in a process that may hold any lock and have no memory
-// left: nothing but system calls.
+// The code from here to the end of onCrash runs in a crashed process. It may hold any lock and have no free
+// memory, so it only makes system calls.
 
 void tell(const CrashNotice& notice) {
-    // A handler that has died is being replaced.
+    // A dead handler is being replaced, so try again.
     for (int attempt = 0; attempt < 30; ++attempt, poll(nullptr, 0, 100)) {
         const int socket = handlerSocket;
-        // Where only a parent may look into a process, this lets its handler do it.
+        // On some systems only a parent may read a process. This allows the handler to do it.
         prctl(PR_SET_PTRACER, handlerProcess.load(), 0, 0, 0);
         if (send(socket, &notice, sizeof(notice), MSG_NOSIGNAL | MSG_DONTWAIT) != sizeof(notice)) continue;
         pollfd state{socket, POLLIN, 0};
         char answer = 0;
-        // A handler that was only just starting first says that it is ready.
+        // A handler that has just started first says that it is ready.
         do {
             while (poll(&state, 1, longestWait) < 0 && errno == EINTR) {
             }
@@ -44,8 +44,8 @@ void tell(const CrashNotice& notice) {
     }
 }
 
-// A call of a function that isn't there leaves nothing to look at but the way back: the caller is the one to
-// report.
+// After a call of an invalid address, the stack has nothing to show but the return address. Return there, so
+// that the report names the caller.
 void returnFromNowhere([[maybe_unused]] const siginfo_t& fault, [[maybe_unused]] void* context) {
 #ifdef __x86_64__
     auto& registers = static_cast<ucontext_t*>(context)->uc_mcontext.gregs;
@@ -58,26 +58,26 @@ void returnFromNowhere([[maybe_unused]] const siginfo_t& fault, [[maybe_unused]]
 void onCrash(int signal, siginfo_t* fault, void* context) {
     const auto thread = gettid();
     pid_t first = 0;
-    // A child that was only forked has no handler.
+    // A child process without a program of its own has no handler.
     if (getpid() == ownProcess && crashedThread.compare_exchange_strong(first, thread)) {
-        // Not so when another process has sent the signal.
+        // Another process can send these signals, too. There is no address then.
         const bool isAboutMemory =
             (signal == SIGSEGV || signal == SIGBUS) && fault->si_code > 0 && fault->si_code != SI_KERNEL;
         if (isAboutMemory) returnFromNowhere(*fault, context);
         tell({thread, signal,
               isAboutMemory ? reinterpret_cast<std::uintptr_t>(fault->si_addr) : CrashNotice::noAddress});
     } else if (first != 0 && first != thread) {
-        // One report is enough: the first thread brings the end.
+        // Wait here: one report is enough, and the first thread ends the process.
         poll(nullptr, 0, longestWait);
     }
     struct sigaction standard {};
     standard.sa_handler = SIG_DFL;
     sigaction(signal, &standard, nullptr);
-    // Waits until this function returns, and ends the process before anything else runs.
+    // The signal arrives when this function returns. It ends the process before anything else runs.
     raise(signal);
 }
 
-// A thread that has used up its stack needs another one to say so.
+// The handler needs a stack of its own when a thread has used up its normal one.
 void provideStack() {
     static char stack[64 * 1024];
     stack_t current{};

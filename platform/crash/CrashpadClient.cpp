@@ -22,21 +22,21 @@ namespace {
 using namespace std::chrono_literals;
 using std::chrono::steady_clock;
 
-// How to start the handler. Everybody on the computer can read a command line: the server's address, which
-// holds a secret, and what is known of the session go through the socket.
+// How to start the handler. All users of the computer can read a command line. So the server's address, which
+// contains a secret, and the data of the session go through the socket.
 struct Command {
     std::vector<std::wstring> arguments;
     std::string introduction;
     bool restartable = false;
 };
 
-// Waits until the other end speaks or is gone; false when it has done neither in time.
+// Waits until the other side has sent something or has closed. Returns false at the time limit.
 bool waitFor(int socket, short events, std::chrono::milliseconds limit) {
     pollfd state{socket, events, 0};
     return poll(&state, 1, static_cast<int>(limit.count())) > 0;
 }
 
-// Holds the one handler of this process, and puts another one in its place when it dies.
+// Keeps one handler for this process, and replaces it when it dies.
 class HandlerKeeper {
 public:
     bool start(Command command) {
@@ -48,7 +48,8 @@ public:
         return true;
     }
 
-    // Leaves the answer where it is: a crash that comes meanwhile has to tell it from its own.
+    // Does not take the answer out of the socket: a crash at this moment must be able to tell the two answers
+    // apart.
     bool waitForStart(std::chrono::milliseconds limit) const {
         char answer = 0;
         return waitFor(_socket, POLLIN, limit) && recv(_socket, &answer, 1, MSG_PEEK | MSG_DONTWAIT) == 1;
@@ -75,12 +76,12 @@ private:
         return started;
     }
 
-    // The number of the socket never changes, since a crash may come at any moment.
+    // The socket keeps its number, since a crash may use it at any moment.
     void take(int socket, pid_t handler) {
         if (_socket < 0) {
             _socket = fcntl(socket, F_DUPFD_CLOEXEC, 0);
         } else {
-            // Ends the former handler.
+            // The former handler ends when its socket is shut down.
             shutdown(_socket, SHUT_RDWR);
             dup3(socket, _socket, O_CLOEXEC);
         }
@@ -92,24 +93,24 @@ private:
             const auto start = steady_clock::now();
             while (!waitFor(_socket, 0, 1h)) {
             }
-            // One that can't live is not started all the time.
+            // Wait longer each time a handler dies soon after its start.
             pause = steady_clock::now() - start > 1min ? 0s
                                                        : std::clamp<std::chrono::seconds>(pause * 2, 1s, 60s);
             std::this_thread::sleep_for(pause);
             const std::lock_guard lock(_mutex);
-            // Another call may have started one meanwhile.
+            // Another call may have started a new handler meanwhile.
             if (waitFor(_socket, 0, 0s)) launch();
         }
     }
 
     std::mutex _mutex;
     Command _command;
-    // Never closed once it is open.
+    // Never closed after it was opened.
     std::atomic<int> _socket = -1;
     bool _isKept = false;
 };
 
-// Needed until the last moment of the process.
+// Never destroyed, since a crash can happen until the process ends.
 HandlerKeeper& keeper() {
     static auto& instance = *new HandlerKeeper();
     return instance;

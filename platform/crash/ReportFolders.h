@@ -4,18 +4,18 @@
 
 namespace platform {
 
-// What a database of crash reports consists of.
+// The files of a crash report database.
 struct ReportFolders {
     explicit ReportFolders(const std::filesystem::path& database)
         : reports(database / "reports"),
           uploads(database / "uploads"),
           uploadsEnabled(database / "uploads-enabled") {}
 
-    // One file for each crash, and nothing else: they are counted.
+    // One file for each crash, and no other files: the client counts them.
     const std::filesystem::path reports;
-    // Second names of the reports that the server has yet to take.
+    // Hard links to the reports that are not sent yet.
     const std::filesystem::path uploads;
-    // A file that is there when reports go to the server.
+    // If this file exists, reports are sent to the server.
     const std::filesystem::path uploadsEnabled;
 };
 

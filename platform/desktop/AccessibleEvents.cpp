@@ -16,7 +16,7 @@
 
 namespace {
 
-// A program that speaks the programs' language and prints the places.
+// Runs the program that receives the accessibility events and prints their places.
 class Hook final : public platform::Object {
 public:
     Hook(ACCESSIBLEEVENTPROC procedure, void* parameter) : _procedure(procedure), _parameter(parameter) {
@@ -28,20 +28,20 @@ public:
         posix_spawn_file_actions_init(&streams);
         posix_spawn_file_actions_adddup2(&streams, ends[1], STDIN_FILENO);
         posix_spawn_file_actions_adddup2(&streams, ends[1], STDOUT_FILENO);
-        // It complains of a computer without such programs.
+        // The program would print warnings on a computer without accessibility.
         posix_spawn_file_actions_addopen(&streams, STDERR_FILENO, "/dev/null", O_WRONLY, 0);
         const auto program = (platform::systemPrograms() / "atbroker.exe").string();
         char* const arguments[] = {const_cast<char*>(program.c_str()), nullptr};
         if (posix_spawn(&_process, program.c_str(), &streams, nullptr, arguments, environ) != 0) _process = 0;
         posix_spawn_file_actions_destroy(&streams);
         close(ends[1]);
-        // The first line says that it is ready.
+        // An empty first line says that the program is ready.
         char line[64];
         _isReady = _process && _lines && std::fgets(line, sizeof line, _lines);
         if (_isReady) _thread = std::thread([this] { run(); });
     }
     ~Hook() override {
-        // Which ends the program, and with it the thread.
+        // This ends the program, and so the thread.
         if (_own >= 0) shutdown(_own, SHUT_RDWR);
         if (_thread.joinable()) _thread.join();
         if (_process) waitpid(_process, nullptr, 0);

@@ -22,7 +22,7 @@ using namespace platform;
 
 namespace {
 
-// Of a row, which ends on a multiple of four bytes.
+// The bytes of a row. They are a multiple of four.
 std::size_t strideOf(int bitsPerPixel, int width) {
     return (static_cast<std::size_t>(bitsPerPixel) * static_cast<std::size_t>(width) + 31) / 32 * 4;
 }
@@ -63,20 +63,20 @@ public:
     Surface surface;
 };
 
-// What one draws on, or copies from.
+// A device context: the target or the source of drawing.
 class Context final : public Object {
 public:
-    // One window and its picture.
+    // For the context of a single window.
     std::shared_ptr<Composition> composition;
     xcb_window_t window = XCB_NONE;
     unsigned opening = 0;
-    // What can be seen through it; none for memory.
+    // The monitors that the context shows. Empty for a context in memory.
     std::vector<RECT> monitors;
     POINT origin{};
     HANDLE bitmap = nullptr;
 };
 
-// A thread's own, since a picture is fetched thirty times a second.
+// Takes pictures for one thread, which may need thirty a second.
 class Camera {
 public:
     Camera() {
@@ -85,7 +85,7 @@ public:
     }
 
     const Screen& screen() const { return _screen; }
-    // The X server is asked only when something has happened to them.
+    // Asks the X server only after a change of the monitors.
     const std::vector<Monitor>& monitors() {
         bool isCurrent = !_monitors.empty();
         while (const XcbReply<xcb_generic_event_t> event{xcb_poll_for_event(_screen.connection())}) {
@@ -95,7 +95,7 @@ public:
         return _monitors;
     }
 
-    // Null when the screen has no such place.
+    // Returns null when the area is not on the screen.
     const std::uint8_t* take(const RECT& area) {
         const auto width = static_cast<std::uint16_t>(area.right - area.left);
         const auto height = static_cast<std::uint16_t>(area.bottom - area.top);
@@ -111,11 +111,11 @@ public:
         return reply ? static_cast<const std::uint8_t*>(_pixels->address()) : nullptr;
     }
 
-    // Null when the screen does not tell.
+    // Returns null when the X server does not tell.
     XcbReply<xcb_xfixes_get_cursor_image_reply_t> pointer() {
         auto* const connection = _screen.connection();
         if (!_screen.hasExtension(xcb_xfixes_id)) return {};
-        // It has to be told first which version is spoken.
+        // The extension must first be told the version to use.
         if (!std::exchange(_isPointerKnown, true)) {
             XcbReply<xcb_xfixes_query_version_reply_t>(xcb_xfixes_query_version_reply(
                 connection, xcb_xfixes_query_version(connection, 4, 0), nullptr));
@@ -126,7 +126,7 @@ public:
 
     int bitsPerPixel() const { return _bitsPerPixel; }
     bool isAlive() const { return _screen.isAlive(); }
-    // Whether this is enough for a picture of that size. The server's side of a smaller one goes with the
+    // Whether the memory is large enough for the area. Smaller memory on the server's side is freed with the
     // connection.
     bool hasRoomFor(const RECT& area) const {
         return !_pixels || _pixels->size() >= strideOf(_bitsPerPixel, area.right - area.left) *
@@ -151,7 +151,7 @@ Camera& cameraFor(const RECT& area = {}) {
     return *camera;
 }
 
-// An X server with 16 bits for a colour has six of green, a bitmap five.
+// With 16 bits, the X server has six bits of green and a bitmap has five.
 void copyWith15Bits(std::uint8_t* target, const std::uint8_t* source, std::size_t size) {
     for (std::size_t i = 0; i < size; i += 2) {
         std::uint16_t pixel;
@@ -161,7 +161,7 @@ void copyWith15Bits(std::uint8_t* target, const std::uint8_t* source, std::size_
     }
 }
 
-// And one with ten bits for each colour has two more of all.
+// With ten bits for each colour, the X server has two bits more than a bitmap.
 void copyWith24Bits(std::uint8_t* target, const std::uint8_t* source, std::size_t size) {
     for (std::size_t i = 0; i < size; i += 4) {
         std::uint32_t pixel;
@@ -171,7 +171,7 @@ void copyWith24Bits(std::uint8_t* target, const std::uint8_t* source, std::size_
     }
 }
 
-// From the X server's rows into the bitmap's. What is hidden becomes a plain surface.
+// Copies rows of the X server into the bitmap. Hidden rows get a plain colour.
 void copyRows(const Bitmap& bitmap, const RECT& place, const Screen& screen, const std::uint8_t* pixels,
               std::size_t stride, bool isHidden) {
     const int depth = screen.screen().root_depth;
@@ -190,7 +190,7 @@ void copyRows(const Bitmap& bitmap, const RECT& place, const Screen& screen, con
     }
 }
 
-// Empty when there is none of that name.
+// Returns nothing when no monitor has this name.
 std::optional<Monitor> findMonitor(const std::vector<Monitor>& monitors, LPCWSTR name) {
     for (const auto& monitor : monitors) {
         if (name ? monitor.name == name : monitor.isPrimary) return monitor;
@@ -310,7 +310,7 @@ UINT GetSystemPaletteEntries(HDC context, UINT start, UINT count, PALETTEENTRY* 
     const auto size = static_cast<UINT>(1) << screen.screen().root_depth;
     if (!objectOf<Context>(context) || size > 256 || start >= size) return 0;
     auto* const connection = screen.connection();
-    // A program may have put its own in the place of the usual ones.
+    // A program may have installed colours of its own.
     const XcbReply<xcb_list_installed_colormaps_reply_t> installed(xcb_list_installed_colormaps_reply(
         connection, xcb_list_installed_colormaps(connection, screen.root()), nullptr));
     if (!installed || installed->cmaps_len == 0) return 0;
@@ -382,7 +382,7 @@ HANDLE SelectObject(HDC handle, HANDLE bitmap) {
 }
 
 BOOL DeleteObject(HANDLE object) {
-    // Nothing is kept of a brush.
+    // A brush has no data to delete.
     if (objectOf<Bitmap>(object) || objectOf<CompatibleBitmap>(object)) closeHandle(object);
     return TRUE;
 }
@@ -428,12 +428,12 @@ BOOL BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sou
     auto& camera = cameraFor(area);
     if (camera.bitsPerPixel() != bitmap->bitsPerPixel) return succeeded(ERROR_NOT_SUPPORTED);
     const auto* const pixels = camera.take(area);
-    // The screen has shrunk.
+    // The screen has become smaller.
     if (!pixels) return succeeded(ERROR_INVALID_PARAMETER);
-    // Asked afterwards: what was locked meanwhile is not for anybody's eyes.
+    // Ask after taking the picture: if the screen was locked meanwhile, the picture must not be shown.
     const bool isHidden = isLogonScreenShown();
     const auto stride = strideOf(bitmap->bitsPerPixel, width);
-    // What no monitor shows is nobody's.
+    // Areas outside of the monitors are not copied.
     for (const auto& monitor : from->monitors) {
         const RECT part{std::max(left, monitor.left), std::max(top, monitor.top),
                         std::min(area.right, monitor.right), std::min(area.bottom, monitor.bottom)};
@@ -446,6 +446,6 @@ BOOL BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sou
     }
     return TRUE;
 } catch (const std::runtime_error&) {
-    // No screen, no memory, or nobody knows whose screen it is.
+    // There is no screen or no memory, or the screen's user is unknown.
     return succeeded(ERROR_ACCESS_DENIED);
 }

@@ -10,8 +10,8 @@
 
 namespace {
 
-// Begins with its first user. Null without a screen. A thread may still wait in it when the process ends, so
-// nothing ends it before.
+// Created at its first use. Null without a screen. Never destroyed: a thread may still wait in it when the
+// process ends.
 platform::SharedClipboard* sharedClipboard() {
     static auto* const clipboard = []() -> platform::SharedClipboard* {
         try {
@@ -23,11 +23,11 @@ platform::SharedClipboard* sharedClipboard() {
     return clipboard;
 }
 
-// One thread at a time has the clipboard open.
+// Held by the thread that has opened the clipboard.
 std::mutex isOpen;
-// Which change that thread has before it: what others copy meanwhile is not there before it closes.
+// The state of the clipboard when this thread opened it. Later changes are not visible before it is closed.
 thread_local std::optional<DWORD> mine;
-// What is written counts when the clipboard is closed. While it is open.
+// Written text takes effect when the clipboard is closed.
 std::optional<std::string> written;
 void* lent = nullptr;
 

@@ -18,7 +18,7 @@ Rectangle toRectangle(int x, int y, int width, int height) {
             static_cast<std::uint16_t>(height)};
 }
 
-// What of the one lies in the other, as seen from that one's corner. Nothing is added when that is empty.
+// Adds the common area of both, relative to the window's corner, unless it is empty.
 void addOverlap(std::vector<xcb_rectangle_t>& parts, const RECT& window, const RECT& other) {
     const int left = std::max(window.left, other.left), right = std::min(window.right, other.right),
               top = std::max(window.top, other.top), bottom = std::min(window.bottom, other.bottom);
@@ -89,20 +89,20 @@ Composition::Composition() : _tree(_screen) {
                                                                    XCB_COMPOSITE_REDIRECT_AUTOMATIC);
     const XcbReply<xcb_generic_error_t> error(xcb_request_check(connection, request));
     _tree.look();
-    wipeStrangePixels();
+    clearPixelsOfOtherWindows();
     xcb_ungrab_server(connection);
     xcb_flush(connection);
     if (error) throw std::runtime_error("the screen keeps no windows apart");
 }
 
-// The X server puts all windows back on the screen when the connection goes.
+// When the connection closes, the X server draws all windows on the screen again.
 Composition::~Composition() = default;
 
 void Composition::freeze() {
     xcb_grab_server(_screen.connection());
     _isFrozen = true;
     _tree.look();
-    wipeStrangePixels();
+    clearPixelsOfOtherWindows();
 }
 
 void Composition::thaw() {
@@ -111,14 +111,14 @@ void Composition::thaw() {
     xcb_flush(_screen.connection());
 }
 
-// A window's new picture begins as a copy of the screen: it shows what covers the window, or was there before
-// it, until the program paints, which one that hangs never does. A child window that comes and goes leaves
-// black, and has the program paint. Of a window that is new to us, nobody knows what it has painted: at first
-// that is all of them, which the user sees as a short flicker.
-void Composition::wipeStrangePixels() {
+// The X server fills a window's new picture with a copy of the screen. Until the program paints, this shows
+// other windows. A program that hangs never paints. So these pixels are made black, and the program is asked
+// to paint. This also happens to all windows when the composition starts, which the user sees as a short
+// flicker.
+void Composition::clearPixelsOfOtherWindows() {
     auto* const connection = _screen.connection();
     const auto& windows = _tree.windows();
-    // When a window got its size, others may have lain on it that no longer do.
+    // Windows that covered this one when it got its size may have moved since.
     const auto leftPlaces = _tree.takeLeftPlaces();
     decltype(_known) known;
     for (auto window = windows.begin(); window != windows.end(); ++window) {
@@ -171,11 +171,11 @@ void Composition::draw(xcb_render_picture_t target, int x, int y, int width, int
     auto* const connection = _screen.connection();
     const auto pixmap = xcb_generate_id(connection), picture = xcb_generate_id(connection),
                shape = xcb_generate_id(connection);
-    // A window that has gone meanwhile makes all of these fail, which does no harm.
+    // If the window has closed meanwhile, all these calls fail, which is harmless.
     xcb_composite_name_window_pixmap(connection, found->frame, pixmap);
     xcb_render_create_picture(connection, picture, pixmap, format->second, 0, nullptr);
-    // Many a frame has round corners, and beyond them old pixels of the screen. The X server pays no heed to
-    // the shape of a source.
+    // Many frames have round corners with old pixels of the screen outside. The X server ignores the shape of
+    // a source, so set it as a clip region.
     xcb_xfixes_create_region_from_window(connection, shape, found->frame, XCB_SHAPE_SK_BOUNDING);
     xcb_xfixes_set_picture_clip_region(connection, target, shape,
                                        static_cast<std::int16_t>(x - sourceX + found->border),
@@ -190,7 +190,8 @@ void Composition::draw(xcb_render_picture_t target, int x, int y, int width, int
     xcb_free_pixmap(connection, pixmap);
 }
 
-// Whoever paints the desktop leaves the picture's number with the root window. Without one it is black.
+// The program that paints the desktop stores the picture's number in a property of the root window. Without
+// it, the desktop is black.
 void Composition::drawDesktop(xcb_render_picture_t target, const xcb_rectangle_t& place, int sourceX,
                               int sourceY) {
     clear(target, place.x, place.y, place.width, place.height);

@@ -11,13 +11,14 @@
 
 namespace platform {
 
-// Pictures of single windows, each whole, whatever covers it on the screen. The X server keeps them for as
-// long as this lives, and draws with them.
+// Pictures of single windows. Each one is complete, also where other windows cover it. The X server keeps the
+// pictures while this object lives.
 class Composition {
 public:
-    // The process has one, which its users share. Throws std::runtime_error when the screen can't do it.
+    // Returns the shared composition of the process. Throws std::runtime_error when the X server does not
+    // support it.
     static std::shared_ptr<Composition> open();
-    // Null when nobody has it open.
+    // Returns null when the composition is not in use.
     static std::shared_ptr<Composition> current();
     ~Composition();
     Composition(const Composition&) = delete;
@@ -25,16 +26,16 @@ public:
 
     const Screen& screen() const { return _screen; }
 
-    // What follows is for the thread that has this, which may have it several times.
+    // Lock this before using the functions below. A thread can lock it several times.
     std::unique_lock<std::recursive_mutex> take() { return std::unique_lock(_mutex); }
 
     WindowTree& tree() { return _tree; }
-    // Keeps all programs from changing anything on the screen. Other connections of this process wait too.
+    // Stops all changes of the screen by other programs. Other connections of this process have to wait, too.
     void freeze();
     void thaw();
 
-    // An area of the given size in the target, from a place in the window. The root stands for the desktop's
-    // own picture, without any window.
+    // Draws a part of the window into the target. The root window stands for the picture of the desktop
+    // without windows.
     void draw(xcb_render_picture_t target, int x, int y, int width, int height, xcb_window_t window,
               int sourceX, int sourceY);
     void clear(xcb_render_picture_t target, int x, int y, int width, int height);
@@ -45,13 +46,13 @@ private:
     Composition();
 
     void drawDesktop(xcb_render_picture_t target, const xcb_rectangle_t& place, int sourceX, int sourceY);
-    void wipeStrangePixels();
+    void clearPixelsOfOtherWindows();
 
     const Screen _screen;
     std::map<xcb_visualid_t, xcb_render_pictformat_t> _formats;
     xcb_atom_t _desktopPicture = XCB_ATOM_NONE;
     WindowTree _tree;
-    // When a window was last looked at, by its frame.
+    // When each window was last checked, by its frame.
     struct Known {
         RECT area;
         unsigned painting;
@@ -61,7 +62,7 @@ private:
     std::recursive_mutex _mutex;
 };
 
-// A picture that the X server keeps and draws into. To be used while one has the composition.
+// A picture in the X server's memory. Lock the composition to use it.
 class Surface {
 public:
     Surface(std::shared_ptr<Composition> composition, int width, int height);
@@ -69,7 +70,7 @@ public:
     Surface(const Surface&) = delete;
     Surface& operator=(const Surface&) = delete;
 
-    // Null when the X server is gone. Valid until the next time.
+    // Returns null when the X server has gone. The pixels are valid until the next call.
     const std::uint8_t* fetch(int x, int y, int width, int height);
 
     const int width;

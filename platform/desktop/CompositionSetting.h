@@ -2,7 +2,7 @@
 
 namespace platform {
 
-// Tells the windows of the machine that the setting is another one.
+// Tells all windows of the machine that the setting has changed.
 void announceComposition();
 
 } // namespace platform

@@ -9,7 +9,7 @@
 namespace platform {
 namespace {
 
-// Takes the thread's windows and messages along when it ends.
+// Removes the windows and messages of a thread when it ends.
 struct ThreadEnd {
     const DWORD thread = GetCurrentThreadId();
 

@@ -22,17 +22,17 @@ struct Timer {
     std::chrono::steady_clock::time_point due;
 };
 
-// What waits for one thread.
+// The messages that wait for one thread.
 struct MessageQueue {
     std::deque<MSG> sent;
     std::deque<MSG> posted;
     std::optional<int> quitCode;
     std::vector<Timer> timers;
     std::condition_variable arrived;
-    // Once the thread has asked for it.
+    // Created when the thread asks for it.
     std::unique_ptr<MessageSignal> signal;
 
-    // To be called when there is something new, and when there is nothing more.
+    // Call this when messages have been added or removed.
     void update();
 };
 
@@ -41,20 +41,21 @@ struct Window {
     std::wstring className;
     WNDPROC procedure;
     LONG_PTR userData;
-    // NOTIFY_FOR_..., once it has asked for them.
+    // NOTIFY_FOR_..., when the window has asked for notifications.
     std::optional<DWORD> sessionNotifications;
 };
 
-// The windows of this process and the messages of its threads. Window procedures run without the lock.
+// The windows of this process, and the messages of its threads. The lock is released while a window procedure
+// runs.
 struct Desktop {
     std::mutex mutex;
     std::map<std::wstring, WNDPROC> classes;
     std::map<HWND, Window> windows;
     std::map<DWORD, MessageQueue> queues;
 
-    // The calling thread's, which exists from now until the thread ends.
+    // The queue of the calling thread. It exists until the thread ends.
     MessageQueue& ownQueue();
-    // With what waits for it.
+    // Also removes the window's messages.
     void removeWindow(HWND handle);
 };
 

@@ -1,4 +1,4 @@
-// All windows of the desktop at once, of whatever program. Real, on X11.
+// The windows of all programs on the desktop. Real, on X11.
 
 #include <algorithm>
 #include <cstring>
@@ -17,18 +17,18 @@ using namespace platform;
 
 namespace {
 
-// While a thread keeps the screen as it is.
+// Set while this thread has stopped all changes of the screen.
 thread_local std::shared_ptr<Composition> frozen;
 thread_local std::unique_lock<std::recursive_mutex> frozenLock;
 
-// A thread's own list, where nobody needs pictures of single windows.
+// The thread's own list of windows, used while there is no composition.
 struct OwnWindows {
     Screen screen;
     WindowTree tree{screen};
 };
 thread_local std::unique_ptr<OwnWindows> own;
 
-// The composition's list, if there is one: while it keeps the screen as it is, only it gets answers.
+// Uses the composition's list if there is one: while the screen is stopped, only its connection gets answers.
 template <typename Use>
 void useWindows(const Use& use) {
     if (const auto composition = Composition::current()) {
@@ -71,11 +71,11 @@ HWND GetWindow(HWND handle, UINT relation) try {
                                    [&](const auto& candidate) { return candidate.window == number; });
         if (window == windows.end()) return;
         if (relation == GW_OWNER) {
-            // One of the same program, which knows it by its number.
+            // A window of the same program is known there by its own number.
             found = reinterpret_cast<HWND>(ULONG_PTR{window->owner});
             return;
         }
-        // The hidden ones, too.
+        // The next window counts even if it is hidden.
         if (++window != windows.end()) found = toHandle(window->window);
     });
     return found;
@@ -100,7 +100,7 @@ HRESULT DwmGetWindowAttribute(HWND handle, DWORD attribute, void* value, DWORD s
     return xWindowOf(handle) != XCB_NONE ? S_OK : E_INVALIDARG;
 }
 
-// A window that has closed counts for as long as its frame is on the screen.
+// A closed window still counts while its frame is on the screen.
 BOOL GetWindowInfo(HWND handle, WINDOWINFO* information) try {
     bool isFound = false;
     useWindows([&](WindowTree& tree) {

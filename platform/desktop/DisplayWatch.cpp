@@ -16,7 +16,7 @@ class DisplayWatch {
 public:
     explicit DisplayWatch(HWND window) : _window(window) {
         const auto& screen = _events.screen();
-        // A monitor that the user declares arrives as a change of the root window only.
+        // Monitors that a user defines in software are only reported as a change of the root window.
         const std::uint32_t wanted = XCB_EVENT_MASK_STRUCTURE_NOTIFY;
         xcb_change_window_attributes(screen.connection(), screen.root(), XCB_CW_EVENT_MASK, &wanted);
         if (screen.hasExtension(xcb_randr_id)) {
@@ -38,7 +38,7 @@ private:
 
     const HWND _window;
     std::vector<Monitor> _monitors;
-    // Ends first: its thread uses the others.
+    // The last member, so it is destroyed first: its thread uses the others.
     ScreenEvents _events;
 };
 
@@ -61,7 +61,7 @@ void watchDisplay(HWND window) {
         const std::lock_guard lock(watches().mutex);
         watches().all[window] = std::move(watch);
     } catch (const std::runtime_error&) {
-        // Without a screen there is nothing to tell.
+        // Without a screen there are no changes.
     }
 }
 

@@ -4,7 +4,8 @@
 
 namespace platform {
 
-// Sends one of this process's windows WM_DISPLAYCHANGE, if there is a screen.
+// Sends WM_DISPLAYCHANGE to this window of the process when the display changes. Does nothing without a
+// screen.
 void watchDisplay(HWND window);
 void unwatchDisplay(HWND window);
 

@@ -25,7 +25,7 @@ namespace {
 
 constexpr UINT bytesPerPixel = 4;
 
-// Whether the desktop that the picture was asked of still has the screen.
+// Whether the desktop of this duplication is still the visible one.
 bool hasScreen(bool isLogonDesktop) {
     try {
         return isLogonScreenShown() == isLogonDesktop;
@@ -72,7 +72,7 @@ class Context final : public ID3D11DeviceContext {
 
 class Duplication final : public IDXGIOutputDuplication {
 public:
-    // Throws std::runtime_error when the X server can't do it.
+    // Throws std::runtime_error when the X server does not support it.
     explicit Duplication(const Monitor& monitor);
 
     HRESULT AcquireNextFrame(UINT milliseconds, DXGI_OUTDUPL_FRAME_INFO* information,
@@ -94,7 +94,7 @@ private:
 
     const Screen _screen;
     const Monitor _monitor;
-    // Of the logon screen, which has no picture here: a plain surface, once.
+    // The logon screen has no picture here. It gives one picture with a plain colour.
     const bool _isLogon = isOnLogonDesktop();
     std::uint8_t _damageEvent;
     std::uint8_t _fixesEvent;
@@ -130,13 +130,13 @@ Duplication::Duplication(const Monitor& monitor) : _monitor(monitor) {
     _damageEvent = xcb_get_extension_data(connection, &xcb_damage_id)->first_event;
     _fixesEvent = xcb_get_extension_data(connection, &xcb_xfixes_id)->first_event;
     _randrEvent = xcb_get_extension_data(connection, &xcb_randr_id)->first_event;
-    // Each extension has to be told first which version is spoken.
+    // Each extension must first be told the version to use.
     XcbReply<xcb_xfixes_query_version_reply_t>(
         xcb_xfixes_query_version_reply(connection, xcb_xfixes_query_version(connection, 4, 0), nullptr));
     XcbReply<xcb_damage_query_version_reply_t>(
         xcb_damage_query_version_reply(connection, xcb_damage_query_version(connection, 1, 1), nullptr));
 
-    // A monitor that the user declares arrives as a change of the root window only.
+    // Monitors that a user defines in software are only reported as a change of the root window.
     const std::uint32_t events = XCB_EVENT_MASK_STRUCTURE_NOTIFY;
     xcb_change_window_attributes(connection, _screen.root(), XCB_CW_EVENT_MASK, &events);
     xcb_randr_select_input(connection, _screen.root(),
@@ -147,7 +147,7 @@ Duplication::Duplication(const Monitor& monitor) : _monitor(monitor) {
     must(_screen,
          xcb_damage_create_checked(connection, _damage, _screen.root(), XCB_DAMAGE_REPORT_LEVEL_BOUNDING_BOX),
          "the screen does not tell of its changes");
-    // Between the caller's look at the monitors and ours.
+    // The monitors may have changed since the caller has read them.
     const auto monitors = _screen.monitors();
     if (std::find(monitors.begin(), monitors.end(), monitor) == monitors.end()) _areMonitorsOthers = true;
 }
@@ -205,7 +205,8 @@ HRESULT Duplication::AcquireNextFrame(UINT milliseconds, DXGI_OUTDUPL_FRAME_INFO
 
         const auto left = std::chrono::ceil<std::chrono::milliseconds>(deadline - Clock::now());
         if (left <= 0ms) return DXGI_ERROR_WAIT_TIMEOUT;
-        // The server tells of the next change only after this. It need not tell of each one elsewhere.
+        // The X server reports the next change only after this. Changes elsewhere on the screen need no quick
+        // answer.
         if (std::exchange(_isElsewhere, false)) {
             std::this_thread::sleep_for(std::min<Clock::duration>(left, 10ms));
             xcb_damage_subtract(_screen.connection(), _damage, XCB_NONE, XCB_NONE);
@@ -231,7 +232,7 @@ HRESULT Duplication::AcquireNextFrame(UINT milliseconds, DXGI_OUTDUPL_FRAME_INFO
                                                            xcb_xfixes_get_cursor_image(connection), nullptr));
             if (_shape) information->PointerShapeBufferSize = bytesPerPixel * _shape->width * _shape->height;
         }
-        // Each output asks on a connection of its own.
+        // Each output has its own connection. Only one of them asks at a time.
         static std::mutex oneAtATime;
         const std::lock_guard lock(oneAtATime);
         information->PointerPosition = pointerPosition();
@@ -273,7 +274,7 @@ HRESULT Duplication::grab() try {
         return S_OK;
     }
     auto* const connection = _screen.connection();
-    // First, so that a change during the grab counts for the next one.
+    // Reset this before the picture is taken, so that a change meanwhile leads to another picture.
     xcb_damage_subtract(connection, _damage, XCB_NONE, XCB_NONE);
     const XcbReply<xcb_shm_get_image_reply_t> reply(xcb_shm_get_image_reply(
         connection,
@@ -282,7 +283,7 @@ HRESULT Duplication::grab() try {
                           static_cast<std::uint16_t>(height()), ~0U, XCB_IMAGE_FORMAT_Z_PIXMAP,
                           pixels->segment, 0),
         nullptr));
-    // The screen has shrunk below the monitor, or was locked meanwhile.
+    // The screen is now smaller than the monitor, or was locked meanwhile.
     if (!reply || !isCurrent()) return DXGI_ERROR_ACCESS_LOST;
     _latest = std::move(pixels);
     return S_OK;
@@ -316,7 +317,7 @@ public:
     explicit Output(Monitor monitor) : _monitor(std::move(monitor)) {}
 
     HRESULT GetDesc(DXGI_OUTPUT_DESC* description) override {
-        // The X server turns the picture itself.
+        // The X server rotates the picture itself.
         *description = {{},
                         _monitor.area,
                         TRUE,
@@ -380,7 +381,7 @@ public:
 private:
     const Screen _screen;
     std::vector<Monitor> _monitors;
-    // Something has happened to the screen.
+    // An event of the screen has arrived, so the state must be checked.
     bool _isUnsure = false;
 };
 

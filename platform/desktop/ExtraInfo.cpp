@@ -12,14 +12,14 @@
 
 namespace {
 
-// Nobody else sends one of this type, and so none has to be made known.
+// Only this program sends messages of this type, so it needs no name of its own.
 constexpr xcb_atom_t type = XCB_ATOM_CARDINAL;
 constexpr std::uint8_t bits = 32;
 
-// Input that comes with it, by the server's time.
+// A period of injected input with this extra information, in the X server's time.
 struct Played {
     bool has(std::uint32_t time) const {
-        // They run over after some weeks.
+        // The X server's time starts again at 0 after some weeks.
         return static_cast<std::int32_t>(time - begin) >= 0 &&
                (!end || static_cast<std::int32_t>(*end - time) >= 0);
     }
@@ -29,7 +29,7 @@ struct Played {
     std::optional<std::uint32_t> end;
 };
 
-// As the server counts it.
+// The time as the X server counts it.
 std::uint32_t now() {
     using namespace std::chrono;
     return static_cast<std::uint32_t>(
@@ -37,7 +37,7 @@ std::uint32_t now() {
 }
 
 void heed(std::deque<Played>& played, const xcb_client_message_event_t& told) {
-    // Window managers hold a click back for a moment, but not for as long as this.
+    // Window managers may delay a click for a moment, but never this long.
     constexpr std::size_t most = 100;
     const auto extraInfo = told.data.data32[0], time = told.data.data32[1];
     if (!played.empty() && !played.back().end) played.back().end = time;
@@ -49,8 +49,8 @@ bool isInput(int type) {
     return type >= XCB_KEY_PRESS && type <= XCB_MOTION_NOTIFY;
 }
 
-// Anybody can send such a message. But no program plays the customer's own mouse, and that says itself what
-// comes from it.
+// Any program can send such a message. But no program can inject input of the customer's own mouse, and the
+// event names its device.
 bool isFromCustomersMouse(const xcb_ge_generic_event_t& event) {
     const auto source = reinterpret_cast<const xcb_input_button_press_event_t&>(event).sourceid;
     const auto devices = platform::inputDevices(platform::ownScreen());
@@ -81,7 +81,7 @@ LPARAM GetMessageExtraInfo(const void* message) {
         if (told.type == type && told.format == bits) heed(played, told);
         return 0;
     }
-    // What comes by the extension counts alike.
+    // Input events of the extension count in the same way.
     const auto& input = reinterpret_cast<const xcb_ge_generic_event_t&>(event);
     const bool isExtension = kind == XCB_GE_GENERIC;
     if (!isInput(isExtension ? input.event_type : kind)) return 0;

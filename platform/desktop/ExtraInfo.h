@@ -4,8 +4,8 @@
 
 namespace platform {
 
-// What whoever plays input says with it, which an event of the X server has no place for. It is told to all
-// who watch the root window, as toolkits do, and holds for what is played after it, until it is 0 again.
+// Sends the extra information of injected input, for which X server events have no room. All programs that
+// watch the root window get it. It applies to all later input until it is 0 again.
 void sendExtraInfo(const Screen& screen, ULONG_PTR extraInfo);
 
 } // namespace platform

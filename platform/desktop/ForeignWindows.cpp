@@ -25,12 +25,12 @@ using namespace platform;
 
 namespace {
 
-// Null when there is none.
+// Returns null when there is no screen.
 const Screen* findScreen() try { return &ownScreen(); } catch (const std::runtime_error&) {
     return nullptr;
 }
 
-// Windows and atoms alike are numbers of 32 bits.
+// Reads a property with window or atom numbers. Both have 32 bits.
 std::vector<std::uint32_t> numbersOf(const Screen& screen, xcb_window_t window, xcb_atom_t name) {
     const auto data = propertyOf(screen, window, name);
     std::vector<std::uint32_t> numbers(data.size() / sizeof(std::uint32_t));
@@ -42,7 +42,7 @@ std::vector<xcb_window_t> windowsOf(const Screen& screen, xcb_atom_t list) {
     return numbersOf(screen, screen.root(), list);
 }
 
-// Without a window manager, which keeps the list, what lies on the screen is what programs have made.
+// Without a window manager there is no list of windows, so take all visible ones.
 std::vector<xcb_window_t> windowsOnScreen(const Screen& screen) {
     auto* const connection = screen.connection();
     const XcbReply<xcb_query_tree_reply_t> tree(
@@ -60,7 +60,7 @@ std::vector<xcb_window_t> windowsOnScreen(const Screen& screen) {
     return windows;
 }
 
-// The window manager puts windows into frames of its own. 0 when the window is gone.
+// The frame that the window manager has put around a window. 0 when the window is gone.
 xcb_window_t frameOf(const Screen& screen, xcb_window_t window) {
     while (window) {
         const XcbReply<xcb_query_tree_reply_t> tree(
@@ -78,8 +78,8 @@ bool isUnmanaged(const Screen& screen, xcb_window_t window) {
     return attributes && attributes->override_redirect;
 }
 
-// A program's window that has the keyboard without the window manager's knowledge, or 0. While no window has
-// it, one of the window manager's own does, which is of no class.
+// The window that has taken the keyboard without the window manager's knowledge, or 0. When no program has
+// the keyboard, a window of the window manager has it. That one has no class.
 xcb_window_t unmanagedWithKeyboard(const Screen& screen) {
     auto* const connection = screen.connection();
     const XcbReply<xcb_get_input_focus_reply_t> input(
@@ -135,9 +135,9 @@ xcb_window_t platform::xWindowOf(HWND handle) {
                                                          : findOverlay(handle);
 }
 
-// A window manager has layers, in which a menu is above all windows. So it must not hear of this. But it puts
-// its own order back with the next click, which would go to a full-screen window that has the keyboard. Only
-// what belongs to such a window is above it for the window manager, too.
+// Raises a window without telling the window manager, which would put it above menus. But the window manager
+// restores its own order at the next click, and that click would go to a full-screen window with the
+// keyboard. So the raised window is also marked as belonging to that window.
 bool platform::bringToTop(HWND handle) {
     const auto* const screen = findScreen();
     const auto window = screen ? xWindowOf(handle) : 0;
@@ -176,19 +176,19 @@ BOOL SetForegroundWindow(HWND handle) {
     wish.format = 32;
     wish.window = window;
     wish.type = screen->findAtom("_NET_ACTIVE_WINDOW");
-    // The user's own wish: window managers refuse that of a program.
+    // The value for a user's own request. Window managers ignore a program's.
     wish.data.data32[0] = 2;
     xcb_send_event(connection, 0, screen->root(),
                    XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
                    reinterpret_cast<const char*>(&wish));
-    // Comes to the window manager before anything that the caller does next.
+    // Wait until the X server has handled the request, before the caller goes on.
     XcbReply<xcb_get_input_focus_reply_t>(
         xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr));
     return TRUE;
 }
 
 void SwitchToThisWindow(HWND handle, BOOL) {
-    // Without the other program that it has been brought above, but with its own one's windows.
+    // The window no longer belongs to the other program's window, only to those of its own program.
     if (const auto* const screen = findScreen()) {
         const auto window = xWindowOf(handle);
         const auto owner = numbersOf(*screen, window, XCB_ATOM_WM_TRANSIENT_FOR);
@@ -221,11 +221,11 @@ HWND WindowFromPoint(POINT point) {
         xcb_translate_coordinates(screen->connection(), screen->root(), screen->root(), place(point.x),
                                   place(point.y)),
         nullptr));
-    // The frame is the window manager's, and a part of the window all the same.
+    // The window manager's frame counts as a part of the window.
     return hit && hit->child ? toHandle(WindowTree::identify(*screen, hit->child).window) : nullptr;
 }
 
-// Among the X server's resources, which any program can write.
+// The scale is one of the X server's resources. Any program can write them.
 UINT GetDpiForSystem() {
     constexpr std::string_view name = "Xft.dpi:";
     const auto* const screen = findScreen();
@@ -250,7 +250,7 @@ DWORD GetWindowThreadProcessId(HWND handle, DWORD* processId) {
     const DWORD process = screen ? processOf(*screen, toForeignWindow(handle)) : 0;
     if (!process) return succeeded(ERROR_INVALID_WINDOW_HANDLE);
     *processId = process;
-    // The X server knows no threads.
+    // The X server does not know threads.
     return process;
 }
 
@@ -275,7 +275,7 @@ int GetWindowTextW(HWND handle, LPWSTR text, int size) {
 int GetClassNameW(HWND handle, LPWSTR name, int size) {
     const auto* const screen = findScreen();
     if (!screen) return 0;
-    // Two texts, each with its zero.
+    // The property has two texts, each with a final zero.
     auto names = propertyOf(*screen, toForeignWindow(handle), XCB_ATOM_WM_CLASS);
     if (!names.empty() && names.back() == '\0') names.pop_back();
     std::replace(names.begin(), names.end(), '\0', '.');

@@ -8,7 +8,7 @@
 #include <stdexcept>
 #include <utility>
 
-// The header has a member of that name.
+// A member in the XCB header has a C++ keyword as its name.
 #define explicit isExplicit
 #include <xcb/xkb.h>
 #undef explicit
@@ -25,8 +25,8 @@ using namespace std::chrono_literals;
 constexpr WORD leftCtrl = 0x1D, rightCtrl = 0xE01D, leftAlt = 0x38, rightAlt = 0xE038, capsLock = 0x3A;
 constexpr WORD leftShift = 0x2A, rightShift = 0x36, leftWindows = 0xE05B, rightWindows = 0xE05C;
 
-// Programs read the keyboard's new map when they come to it. Before that, a code that writes something else
-// already would write that.
+// Programs notice a new keyboard map after a while. A key code may only get another character after that
+// time.
 constexpr auto readingTime = 500ms;
 constexpr auto loanTime = 2s;
 constexpr auto capsLockTime = 300ms;
@@ -56,7 +56,7 @@ bool InjectedInput::with(const std::function<void(InjectedInput&)>& use) try {
     static std::mutex mutex;
     static std::unique_ptr<InjectedInput> input;
     const std::lock_guard lock(mutex);
-    // Only who reads hears that the server has gone.
+    // A broken connection is only noticed by reading.
     if (input && !input->isThere()) input = nullptr;
     if (!input) input = std::make_unique<InjectedInput>();
     const std::lock_guard inputLock(input->_mutex);
@@ -85,18 +85,19 @@ InjectedInput::InjectedInput() : _device(playedKeyboard(_screen)) {
     const std::uint32_t wanted = XCB_EVENT_MASK_STRUCTURE_NOTIFY;
     xcb_change_window_attributes(connection, _screen.root(), XCB_CW_EVENT_MASK, &wanted);
 
-    undoInputOfTheDead();
+    restoreKeyboardAfterDeadProcess();
     _note.process = currentProcess().number();
     _note.isRepeating = isRepeating(_screen, anyKeyboard);
     _note.write(_screen);
     if (_note.isRepeating) stopRepeating();
 }
 
-// The server would repeat a held key on and on, also when the process that has pressed it is dead. Here the
-// program says when it repeats.
+// The X server would repeat a held key, even after the death of the process that has pressed it. On Windows,
+// the program itself repeats keys.
 void InjectedInput::stopRepeating() const {
     if (keyboardInUse(_screen) != _device) return setRepeating(_screen, _device, false);
-    // Its settings hold for all programs already, and change only with those of all keyboards.
+    // The settings of the keyboard in use are those of all programs. To change them, change those of all
+    // keyboards.
     setRepeating(_screen, anyKeyboard, false);
     for (const auto& device : inputDevices(_screen)) {
         if (device.isKeyboard && !device.isPlayed) setRepeating(_screen, device.id, true);
@@ -114,7 +115,7 @@ InjectedInput::~InjectedInput() {
     if (_returns.joinable()) _returns.join();
     if (_note.isRepeating) setRepeating(_screen, anyKeyboard, true);
     InputNote::remove(_screen);
-    // What has not arrived when the connection goes is lost.
+    // Wait for an answer: requests that have not arrived are lost when the connection closes.
     XcbReply<xcb_get_input_focus_reply_t>(
         xcb_get_input_focus_reply(_screen.connection(), xcb_get_input_focus(_screen.connection()), nullptr));
 }
@@ -126,7 +127,7 @@ void InjectedInput::readEvents() {
         if (type == XCB_MAPPING_NOTIFY) _areButtonsSwapped.reset();
         if (type != _keyboardEvent) continue;
         const auto& change = reinterpret_cast<const xcb_xkb_map_notify_event_t&>(*event);
-        // Our own loans are no news.
+        // Ignore changes that this object has made itself.
         const bool isLoan =
             change.xkbType == XCB_XKB_MAP_NOTIFY && change.nKeySyms == 1 && _note.lent[change.firstKeySym];
         if (!isLoan) _keyboard.reset();
@@ -136,13 +137,13 @@ void InjectedInput::readEvents() {
 const KeyboardMap& InjectedInput::keyboard() {
     if (_keyboard) return *_keyboard;
     _keyboard.emplace(_screen, _device);
-    // A new layout knows nothing of the loans.
+    // A new layout has removed the characters that this object had added.
     for (auto loan = _loans.begin(); loan != _loans.end();) {
         const auto& [code, about] = *loan;
         if (_keyboard->writes(code, about.character)) {
             ++loan;
         } else {
-            // Its release would find it no more.
+            // Release the key now. Later it would not be found any more.
             release(code);
             _note.lent[code] = false;
             loan = _loans.erase(loan);
@@ -192,12 +193,12 @@ void InjectedInput::setButton(std::uint8_t button, bool isDown) {
     });
 }
 
-// The server tells everybody of all three in this order.
+// The X server sends these three to all programs in this order.
 void InjectedInput::withExtraInfo(const std::function<void()>& play) const {
     if (!_extraInfo) return play();
     sendExtraInfo(_screen, _extraInfo);
     play();
-    // It says the time until which this holds.
+    // The answer contains the time until which the extra information applies.
     const XcbReply<xcb_get_input_focus_reply_t> played(
         xcb_get_input_focus_reply(_screen.connection(), xcb_get_input_focus(_screen.connection()), nullptr));
     sendExtraInfo(_screen, 0);
@@ -206,7 +207,7 @@ void InjectedInput::withExtraInfo(const std::function<void()>& play) const {
 void InjectedInput::turnWheel(int amount, bool isHorizontal) {
     constexpr int notch = 120;
     auto& sum = _wheel[isHorizontal];
-    // Who turns back does not owe the rest of the last notch.
+    // When the wheel changes its direction, drop the rest of the last notch.
     if ((sum > 0) != (amount > 0)) sum = 0;
     sum += std::clamp(amount, -100 * notch, 100 * notch);
     for (; std::abs(sum) >= notch; sum += sum > 0 ? -notch : notch) {
@@ -226,7 +227,7 @@ bool InjectedInput::setKey(WORD scanCode, bool isDown) {
     } else {
         _keysDown.erase(scanCode);
     }
-    // The technician turns it as the customer sees it.
+    // The technician changes Caps Lock as the customer sees it.
     if (scanCode == capsLock) returnCapsLock();
     if (scanCode == leftCtrl || scanCode == rightAlt) {
         setAltGr(scanCode, isDown);
@@ -242,7 +243,7 @@ bool InjectedInput::isCapsLocked() const {
     return _note.capsLockDevice || isLockedOn(_screen, anyKeyboard);
 }
 
-// While keys are played, Caps Lock is off: Shift does in its place what it would have done to a letter.
+// Caps Lock is switched off while keys are injected. So Shift replaces its effect on letters.
 void InjectedInput::pressAsLocked(WORD scanCode, xcb_keycode_t code) {
     const auto isHeld = [&](WORD key) { return _codesDown.count(keyboard().keyCode(key)) > 0; };
     const bool isAltGr = isHeld(rightAlt) && keyboard().hasAltGr(layout());
@@ -268,8 +269,8 @@ void InjectedInput::pressAsLocked(WORD scanCode, xcb_keycode_t code) {
     for (const auto shift : shifts) fakeKey(_screen, shift, isShifted);
 }
 
-// Where the right Alt key chooses a key's third character, Windows has it as Alt with Ctrl. Here it is a key
-// of its own, beside which programs would see the Ctrl too.
+// Windows reports AltGr as Ctrl with the right Alt key. On X11, AltGr is a single key, and an extra Ctrl
+// would turn characters into shortcuts.
 void InjectedInput::setAltGr(WORD scanCode, bool isDown) {
     const auto ctrlCode = keyboard().keyCode(leftCtrl), altCode = keyboard().keyCode(rightAlt);
     const bool isAltGr = _keysDown.count(rightAlt) > 0 && keyboard().hasAltGr(layout());
@@ -287,7 +288,7 @@ void InjectedInput::setAltGr(WORD scanCode, bool isDown) {
 }
 
 void InjectedInput::press(xcb_keycode_t code) {
-    // The server takes no second press.
+    // The X server ignores a second press of a held key.
     if (!_codesDown.insert(code).second) {
         if (keyboard().isModifier(code)) return;
         fakeKey(_screen, code, false);
@@ -304,8 +305,8 @@ void InjectedInput::release(xcb_keycode_t code) {
     if (_codesDown.empty()) _change.notify_all();
 }
 
-// Programs disagree about what a played key writes while Caps Lock is on. Its state can only be changed in a
-// way that all of them follow by the key of the keyboard that has switched it on.
+// Programs disagree on what an injected key writes while Caps Lock is on. All of them only follow the Caps
+// Lock key of the keyboard on which it was switched on.
 void InjectedInput::switchCapsLockOff() {
     if (_note.capsLockDevice || !isCapsLocked()) return;
     for (const auto& device : inputDevices(_screen)) {
@@ -339,7 +340,7 @@ xcb_keycode_t InjectedInput::borrow(char32_t character) {
         _lastLoan = loan.lastUse = Clock::now();
         return code;
     }
-    // One that has no meaning yet, or else the one that was used first.
+    // Take a key without a character, or the one whose character was added first.
     xcb_keycode_t code = 0;
     Clock::time_point oldest = Clock::time_point::max();
     auto candidates = keyboard().freeCodes();
@@ -406,7 +407,7 @@ void InjectedInput::runReturns() {
             xcb_flush(_screen.connection());
         }
     }
-    // Somebody may still be about to read them.
+    // Programs may still be about to read the keyboard map.
     if (!_loans.empty()) std::this_thread::sleep_until(_lastLoan + readingTime);
     returnCapsLock();
     returnLoans();

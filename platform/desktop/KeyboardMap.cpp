@@ -10,10 +10,10 @@
 namespace platform {
 namespace {
 
-// What a virtual key's number says of the keys to hold.
+// Bits in the result of VkKeyScanExW: the keys to hold.
 constexpr WORD shift = 0x100, ctrl = 0x200, alt = 0x400;
 
-// For keys whose own number another one has taken.
+// For keys whose usual number is taken by another key.
 constexpr BYTE spareVirtualKeys[] = {0xBA, 0xBB, 0xBC, 0xBD, 0xBE, 0xBF, 0xC0, 0xDB, 0xDC, 0xDD,
                                      0xDE, 0xDF, 0xE2, 0x93, 0x94, 0x95, 0x96, 0xE1, 0xE3, 0xE4};
 
@@ -21,7 +21,7 @@ bool isKeypad(BYTE virtualKey) {
     return virtualKey >= 0x60 && virtualKey <= 0x6F;
 }
 
-// The layouts that the client asks about by name. 0x0C00 is a language without a number.
+// The layouts that the client knows by name. 0x0C00 stands for a language without a number.
 WORD languageOf(const char* name) {
     static constexpr std::pair<const char*, WORD> languages[] = {
         {"English", 0x0409}, {"German", 0x0407},  {"Russian", 0x0419}, {"French", 0x040C},
@@ -55,25 +55,25 @@ KeyboardMap::KeyboardMap(const Screen& screen, std::uint16_t device)
         const auto code = xkb_keymap_key_by_name(_map.get(), key.name);
         if (code == XKB_KEYCODE_INVALID || code > 255) continue;
         _keyCodes[key.scanCode] = static_cast<xcb_keycode_t>(code);
-        // It may have no meaning in this layout, and still be pressed.
+        // A key without a character in this layout can still be pressed.
         _freeCodes.erase(static_cast<xcb_keycode_t>(code));
     }
     const auto layouts = std::max(1U, xkb_keymap_num_layouts(_map.get()));
     for (xkb_layout_index_t number = 0; number < layouts; ++number) _layouts.push_back(readLayout(number));
 }
 
-// A letter's key has the letter's number, whatever else changes place. The others keep that of their place on
-// an American keyboard, as long as nobody else has it.
+// The key of a letter has the letter's number, wherever it is. Other keys have the number of their place on
+// an American keyboard, unless it is taken.
 KeyboardMap::Layout KeyboardMap::readLayout(xkb_layout_index_t number) const {
     const auto language = languageOf(xkb_keymap_layout_get_name(_map.get(), number));
-    // The upper half tells layouts of one language apart.
+    // The upper half distinguishes layouts of the same language.
     const bool isFirst = std::none_of(_layouts.begin(), _layouts.end(), [&](const Layout& other) {
         return (reinterpret_cast<ULONG_PTR>(other.handle) & 0xFFFF) == language;
     });
     const ULONG_PTR variant = isFirst ? language : 0xF000 + number;
     Layout layout;
     layout.handle = reinterpret_cast<HKL>(variant << 16 | language);
-    // Each number once.
+    // Uses each number only once.
     const auto assign = [&](WORD scanCode, BYTE virtualKey) {
         const bool isNew = layout.scanCodes.emplace(virtualKey, scanCode).second;
         if (isNew) layout.virtualKeys[scanCode] = virtualKey;
@@ -117,7 +117,7 @@ void KeyboardMap::addCombinations(Layout& layout, xkb_layout_index_t number) con
                 if (masks[i] & ~(shiftMask | altGrMask)) continue;
                 const auto combination = static_cast<WORD>(virtualKey | (masks[i] & shiftMask ? shift : 0) |
                                                            (masks[i] & altGrMask ? ctrl | alt : 0));
-                // The fewest keys to hold.
+                // Prefer the combination with the fewest keys.
                 const auto [known, isNew] = layout.combinations.emplace(character, combination);
                 if (!isNew && combination < known->second) known->second = combination;
             }

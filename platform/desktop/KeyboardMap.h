@@ -14,35 +14,35 @@
 
 namespace platform {
 
-// What the keys write that a program plays, as the X server has it at one moment. A customer can have several
-// layouts and change between them; a virtual key follows the letter that is written on a key, not its place.
+// The characters of all keys for injected input, as the X server has them at one moment. There can be several
+// layouts. A virtual key belongs to the letter on a key, not to its place.
 class KeyboardMap {
 public:
-    // Throws std::runtime_error when the server does not say.
+    // Throws std::runtime_error when the X server gives no answer.
     KeyboardMap(const Screen& screen, std::uint16_t device);
 
-    // 0 when this keyboard has no such key.
+    // Returns 0 when the keyboard has no such key.
     xcb_keycode_t keyCode(WORD scanCode) const;
     BYTE virtualKey(WORD scanCode, HKL layout) const;
     WORD scanCode(BYTE virtualKey, HKL layout) const;
-    // The virtual key that writes a character, with the keys to hold meanwhile: 1 Shift, 2 Ctrl, 4 Alt.
-    // Nothing when none does.
+    // The virtual key that writes a character, and the keys to hold: 1 Shift, 2 Ctrl, 4 Alt. Returns nothing
+    // when no key writes it.
     std::optional<WORD> combination(char32_t character, HKL layout) const;
-    // What a key writes with the same keys held. A dead key says so.
+    // The character that a key writes with held keys, and whether it is a dead key.
     struct Written {
         char32_t character = 0;
         bool isDead = false;
     };
     Written write(WORD scanCode, BYTE held, bool isCapsLocked, HKL layout) const;
 
-    // The layout with that number at the server.
+    // The layout with this number in the X server.
     HKL layout(std::size_t number) const;
-    // Whether the right Alt key is the one for a key's third character.
+    // Whether the right Alt key selects the third character of a key.
     bool hasAltGr(HKL layout) const;
-    // Keys that write nothing.
+    // Keys without a character.
     const std::set<xcb_keycode_t>& freeCodes() const { return _freeCodes; }
     bool writes(xcb_keycode_t code, char32_t character) const;
-    // Such as Shift, and Caps Lock.
+    // For example Shift and Caps Lock.
     bool isModifier(xcb_keycode_t code) const;
 
 private:
@@ -56,7 +56,7 @@ private:
     Layout readLayout(xkb_layout_index_t number) const;
     void addCombinations(Layout& layout, xkb_layout_index_t number) const;
     xkb_layout_index_t numberOf(HKL layout) const;
-    // Without any other key.
+    // The character without held keys.
     xkb_keysym_t symbol(xcb_keycode_t code, xkb_layout_index_t layout) const;
     xkb_mod_mask_t mask(const char* modifier) const;
 

@@ -19,9 +19,9 @@
 namespace platform {
 namespace {
 
-// The process that these are about; a fork begins anew.
+// The process to which this state belongs. After a fork it is not valid.
 std::atomic<pid_t> process = 0;
-// Ends the listener's wait. Never closed, since a signal may come at any time.
+// Wakes the listener. Never closed, since a signal may use it at any time.
 std::atomic<int> wakeUp = -1;
 std::atomic<bool> isListening = false;
 std::atomic<bool> isClosing = false;
@@ -31,10 +31,10 @@ void wakeListener() {
     [[maybe_unused]] const auto written = write(wakeUp, &one, sizeof one);
 }
 
-// SIGTERM asks the windows to close.
+// SIGTERM closes the windows.
 void onTerminate(int signal) {
     const int error = errno;
-    // A child has this handler until it starts its program, but none of the windows.
+    // A child process keeps this handler until it starts its program, but it has no windows.
     const bool isOurs = getpid() == process;
     if (isOurs && isListening) {
         wakeListener();
@@ -45,7 +45,7 @@ void onTerminate(int signal) {
     errno = error;
 }
 
-// Empty when the machine's folder can't be used: SIGTERM is then all that can be heard.
+// Returns null when the machine's folder can't be used. The process then only reacts to SIGTERM.
 std::unique_ptr<MachineSocket> openSocket(DWORD session) {
     try {
         return std::make_unique<MachineSocket>(session);
@@ -77,7 +77,7 @@ MachineListener::MachineListener() {
     std::uint64_t leftOver;
     [[maybe_unused]] const auto size = read(wakeUp, &leftOver, sizeof leftOver);
 
-    // Signals are for the other threads.
+    // The other threads handle signals.
     sigset_t all, previous;
     sigfillset(&all);
     pthread_sigmask(SIG_SETMASK, &all, &previous);
@@ -119,7 +119,7 @@ void MachineListener::deliver(const MachineMessage& message) const {
         return window.sessionNotifications == NOTIFY_FOR_ALL_SESSIONS ||
                static_cast<DWORD>(message.lParam) == _session;
     };
-    // The system sends these two, and posts the others.
+    // Windows sends these two messages directly, and posts all others.
     const bool isSent = message.message == WM_QUERYENDSESSION || message.message == WM_ENDSESSION;
 
     auto& [mutex, classes, windows, queues] = desktop();

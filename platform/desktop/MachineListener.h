@@ -2,12 +2,12 @@
 
 namespace platform {
 
-// Starts to hear the machine and SIGTERM for this process with its first window, and stops with its last one.
-// To be called after windows came or went, without the desktop's lock.
+// Starts to listen to the machine and to SIGTERM with the process's first window, and stops with its last
+// one. Call this after windows were opened or closed, without the desktop's lock.
 void listenWhileThereAreWindows();
 
-// A window was closed, so the process is on its orderly way out: without windows, SIGTERM no longer cuts that
-// short.
+// Tells the listener that a window was closed, so the process is ending normally. SIGTERM then no longer
+// kills it when it has no windows.
 void noteClose();
 
 } // namespace platform

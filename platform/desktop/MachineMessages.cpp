@@ -9,7 +9,7 @@
 namespace platform {
 namespace {
 
-// A machine whose folder can't be used has nobody who listens.
+// Without the machine's folder there are no receivers.
 template <typename IsMeant>
 std::size_t send(IsMeant isMeant, const MachineMessage& message) {
     try {
@@ -22,7 +22,7 @@ std::size_t send(IsMeant isMeant, const MachineMessage& message) {
 } // namespace
 
 std::size_t postToSession(DWORD session, UINT message, WPARAM wParam, LPARAM lParam) {
-    // The receivers know which of their windows listen to which sessions.
+    // Each receiver knows which of its windows want which sessions.
     const bool isForAll = message == WM_WTSSESSION_CHANGE;
     return send([&](DWORD candidate, DWORD) { return isForAll || candidate == session; },
                 {message, wParam, lParam});

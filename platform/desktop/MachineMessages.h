@@ -4,21 +4,22 @@
 
 #include "winuser.h"
 
-// Window messages to other processes of the simulated machine. A process listens from its first window on.
+// Sends window messages to other processes of the simulated machine. A process receives them from its first
+// window on.
 //
-// Messages reach each process in the order in which one caller posts them. A process that hangs costs the
-// caller no more than a fifth of a second, and loses what it has no room for. WM_WTSSESSION_CHANGE reaches
-// the windows that asked for it with WTSRegisterSessionNotification, every other message all windows.
+// Messages of one caller arrive in their order. A process that hangs delays the caller by at most a fifth of
+// a second, and loses messages when its queue is full. WM_WTSSESSION_CHANGE goes only to windows that have
+// called WTSRegisterSessionNotification. Every other message goes to all windows.
 namespace platform {
 
-// To the windows of a session. WM_WTSSESSION_CHANGE, whose second parameter is the session it happened to,
-// also reaches those that listen to all sessions. Returns the number of processes that got the message.
+// Sends to the windows of a session. WM_WTSSESSION_CHANGE has the session in its second parameter, and also
+// reaches windows that listen to all sessions. Returns the number of processes that got the message.
 std::size_t postToSession(DWORD session, UINT message, WPARAM wParam, LPARAM lParam);
 
-// To a thread that pumps messages, of a process that listens. False when there is none.
+// Sends to a thread with a message loop in another process. Returns false when there is none.
 bool postToThread(DWORD thread, UINT message, WPARAM wParam, LPARAM lParam);
 
-// To the windows of a process. False when it has none.
+// Sends to the windows of a process. Returns false when it has none.
 bool postToProcess(DWORD process, UINT message, WPARAM wParam, LPARAM lParam);
 
 } // namespace platform

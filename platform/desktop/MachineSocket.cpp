@@ -42,7 +42,7 @@ sockaddr_un addressOf(const std::string& path) {
     return address;
 }
 
-// Unlike any that a former process of the same id may have left behind.
+// Unique, since a former process with the same id may have left its socket.
 std::string newSocketName(DWORD session) {
     return std::to_string(session) + "-" + std::to_string(GetCurrentProcessId()) + "-" +
            std::to_string(std::random_device()());
@@ -61,7 +61,7 @@ std::string SocketFolder::path(const std::string& name) const {
 }
 
 MachineSocket::MachineSocket(DWORD session) : _name(newSocketName(session)), _descriptor(openSocket()) {
-    // It gets its name only when it can be reached: a sender takes one that can't for dead.
+    // The socket gets its final name only when it can receive: a sender removes sockets that can't.
     const auto hidden = "." + _name;
     const auto address = addressOf(_folder.path(hidden));
     if (bind(_descriptor, reinterpret_cast<const sockaddr*>(&address), sizeof address) != 0 ||

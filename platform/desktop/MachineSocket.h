@@ -6,21 +6,20 @@
 
 #include "winuser.h"
 
-// How window messages travel between the processes of the machine: every process with a window has a datagram
-// socket in the machine's folder, whose name tells its session and its process id. Everything here throws
-// std::exception when that folder can't be used.
+// Carries window messages between the processes of the machine. Each process with a window has a datagram
+// socket in the machine's folder, with the session and the process id in its name. All functions throw
+// std::exception when the folder can't be used.
 namespace platform {
 
 struct MachineMessage {
     UINT message;
     WPARAM wParam;
     LPARAM lParam;
-    // For this one alone; 0 for the windows.
+    // The thread that gets the message, or 0 for all windows.
     DWORD thread = 0;
 };
 
-// The machine's folder of sockets. Paths lead through the descriptor, since a socket's path may only be
-// short.
+// The machine's folder of sockets. Paths go through an open descriptor, since a socket's path must be short.
 class SocketFolder {
 public:
     SocketFolder();
@@ -35,7 +34,7 @@ private:
     const int _descriptor;
 };
 
-// The receiving end, for the calling process.
+// Receives the messages of the calling process.
 class MachineSocket {
 public:
     explicit MachineSocket(DWORD session);
@@ -44,7 +43,7 @@ public:
     MachineSocket& operator=(const MachineSocket&) = delete;
 
     int descriptor() const { return _descriptor; }
-    // Nothing when none is there.
+    // Returns nothing when no message waits.
     std::optional<MachineMessage> receive() const;
 
 private:
@@ -53,8 +52,9 @@ private:
     const int _descriptor;
 };
 
-// Sends to the processes that are meant and returns how many took it. What dead processes left behind is
-// removed. A process that does not take its messages costs the caller a fifth of a second, and loses them.
+// Sends to the chosen processes, and returns how many have received the message. Removes the sockets of dead
+// processes. A process that does not read its messages delays the caller by a fifth of a second, and loses
+// this one.
 std::size_t sendToMachine(const std::function<bool(DWORD session, DWORD process)>& isMeant,
                           const MachineMessage& message);
 

@@ -20,7 +20,7 @@ bool post(MessageQueue& queue, const MSG& message) {
     return true;
 }
 
-// Which messages a caller asks for.
+// The messages that a caller wants.
 struct Filter {
     HWND window;
     UINT first;
@@ -32,8 +32,7 @@ struct Filter {
     }
 };
 
-// What other threads and the machine have sent is handled before anything else is looked at, whatever the
-// filter.
+// Messages that were sent directly are handled first, whatever the filter.
 void handleSent(std::unique_lock<std::mutex>& lock, MessageQueue& queue) {
     while (!queue.sent.empty()) {
         const MSG message = queue.sent.front();
@@ -54,15 +53,15 @@ bool take(MessageQueue& queue, const Filter& filter, bool remove, MSG& result) {
         return true;
     }
 
-    // Before the timers, or one that is always due would keep the thread from ever ending. No filter holds it
-    // back.
+    // WM_QUIT comes before timers: a timer that is always due would keep the thread from ending. No filter
+    // applies to it.
     if (queue.quitCode && queue.posted.empty()) {
         result = {nullptr, WM_QUIT, static_cast<WPARAM>(*queue.quitCode), 0};
         if (remove) queue.quitCode.reset();
         return true;
     }
 
-    // One that is always due leaves room for the others.
+    // Takes the timer that has waited longest, so that a fast one can't block the others.
     const auto now = Clock::now();
     platform::Timer* next = nullptr;
     for (auto& timer : queue.timers) {
@@ -75,7 +74,7 @@ bool take(MessageQueue& queue, const Filter& filter, bool remove, MSG& result) {
     return true;
 }
 
-// False when there was no such timer.
+// Returns false when there is no such timer.
 bool removeTimer(MessageQueue& queue, HWND window, UINT_PTR id) {
     const auto timer =
         std::find_if(queue.timers.begin(), queue.timers.end(),
@@ -85,7 +84,7 @@ bool removeTimer(MessageQueue& queue, HWND window, UINT_PTR id) {
     return true;
 }
 
-// Null, and the last error set, when there is no such window.
+// Returns null and sets the last error when there is no such window.
 MessageQueue* queueOf(HWND handle) {
     const auto window = desktop().windows.find(handle);
     if (window != desktop().windows.end()) return &desktop().queues[window->second.thread];
@@ -117,7 +116,8 @@ void PostQuitMessage(int exitCode) {
     queue.update();
 }
 
-// The number comes from the name, so that nobody has to be asked. None is among those of the system.
+// The number is a hash of the name, so all processes get the same one without asking. It is never a number of
+// Windows' own messages.
 UINT RegisterWindowMessageA(LPCSTR name) {
     constexpr UINT basis = 2166136261, prime = 16777619;
     UINT hash = basis;
@@ -149,7 +149,7 @@ BOOL GetMessageW(MSG* message, HWND window, UINT first, UINT last) {
         handleSent(lock, queue);
         if (take(queue, filter, true, *message)) return message->message != WM_QUIT;
 
-        // A day stands for no timer.
+        // A day means that there is no timer.
         auto next = Clock::now() + 24h;
         for (const auto& timer : queue.timers) {
             if (filter.matches(timer.window, WM_TIMER)) next = std::min(next, timer.due);

@@ -17,13 +17,13 @@ using namespace platform;
 
 constexpr auto desktopKey = L"Control Panel\\Desktop";
 
-// A number of the user's.
+// A number among the user's settings.
 struct Parameter {
     UINT read;
     UINT write;
     const wchar_t* name;
     DWORD initial = 1;
-    // The new value comes in the place of a size.
+    // The call passes the new value in the argument for a size.
     bool isInSize = false;
 };
 constexpr Parameter parameters[] = {
@@ -68,7 +68,8 @@ DWORD give(const std::wstring& path, LPWSTR buffer, UINT size) {
     return ERROR_SUCCESS;
 }
 
-// The server only knows after how many seconds it begins, and never at 0; the user's own number is kept.
+// The X server only stores the delay of the screen saver, and 0 means off. The user's own delay is kept
+// separately.
 DWORD screenSaver(bool isQuestion, UINT isWanted, void* value) try {
     const Screen screen;
     auto* const connection = screen.connection();
@@ -87,7 +88,7 @@ DWORD screenSaver(bool isQuestion, UINT isWanted, void* value) try {
                          static_cast<std::int16_t>(now->interval), now->prefer_blanking,
                          now->allow_exposures);
     xcb_flush(connection);
-    // An answer says that it has arrived.
+    // An answer proves that the request has arrived.
     XcbReply<xcb_get_screen_saver_reply_t>(
         xcb_get_screen_saver_reply(connection, xcb_get_screen_saver(connection), nullptr));
     return ERROR_SUCCESS;

@@ -16,7 +16,7 @@ using platform::succeeded;
 
 namespace {
 
-// Null, and the last error set, when there is no such window. Under the lock.
+// Returns null and sets the last error when there is no such window. Call this under the lock.
 platform::Window* findWindow(HWND handle) {
     const auto window = desktop().windows.find(handle);
     if (window != desktop().windows.end()) return &window->second;
@@ -45,7 +45,7 @@ ATOM RegisterClassA(const WNDCLASSA* windowClass) {
 ATOM RegisterClassW(const WNDCLASSW* windowClass) {
     const std::lock_guard lock(desktop().mutex);
     const bool isNew = desktop().classes.emplace(windowClass->lpszClassName, windowClass->lpfnWndProc).second;
-    // Classes are found by name; the number only says that it went well.
+    // Classes are found by name. The number only reports success.
     return isNew || succeeded(ERROR_CLASS_ALREADY_EXISTS) ? 0xC000 : 0;
 }
 
@@ -69,9 +69,9 @@ HWND CreateWindowExA(DWORD extendedStyle, LPCSTR className, LPCSTR, DWORD style,
 
 HWND CreateWindowExW(DWORD extendedStyle, LPCWSTR className, LPCWSTR, DWORD style, int, int, int, int, HWND,
                      HANDLE, HINSTANCE, void*) {
-    // Whoever comes finds the keyboard as it should be.
-    [[maybe_unused]] static const bool isInOrder = (platform::undoInputOfTheDead(), true);
-    // Never used twice, so that a message to a window that is gone reaches no other.
+    // Restore the keyboard if a killed process has left it changed.
+    [[maybe_unused]] static const bool isInOrder = (platform::restoreKeyboardAfterDeadProcess(), true);
+    // Each handle is used only once, so that a message to a closed window reaches no other one.
     static ULONG_PTR lastHandle = 0x10000;
     HWND handle;
     {

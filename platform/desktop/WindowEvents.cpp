@@ -36,10 +36,10 @@ public:
     }
 
 private:
-    // On the thread of the events; the hook's own thread pumps the message.
+    // Runs on the thread of the events. The thread of the hook receives the message.
     void onEvent(const xcb_generic_event_t& event) const {
         const auto type = event.response_type & 0x7f;
-        // Also tells of one that has only moved: the X server makes no difference.
+        // The X server also sends this event when a window only moves.
         if (type == XCB_MAP_NOTIFY || type == XCB_CONFIGURE_NOTIFY || isAttention(event))
             PostMessageW(_window, WM_USER, 0, 0);
     }
@@ -60,7 +60,7 @@ private:
     const DWORD _event;
     const WINEVENTPROC _procedure;
     HWND _window = nullptr;
-    // Ends first: its thread uses the others.
+    // The last member, so it is destroyed first: its thread uses the others.
     platform::ScreenEvents _events;
 };
 

@@ -10,7 +10,7 @@
 namespace platform {
 namespace {
 
-// How far inside a frame a program's window may lie.
+// The highest number of levels between a frame and the program's window.
 constexpr int deepestFrame = 3;
 
 std::vector<xcb_window_t> childrenOf(const Screen& screen, xcb_window_t window) {
@@ -30,7 +30,7 @@ WindowTree::WindowTree(const Screen& screen) : _screen(screen) {
 
 const std::vector<DesktopWindow>& WindowTree::look() {
     auto* const connection = _screen.connection();
-    // What has happened until now has then arrived.
+    // With this answer, all events until now have arrived.
     XcbReply<xcb_get_input_focus_reply_t>(
         xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr));
     while (const XcbReply<xcb_generic_event_t> event{xcb_poll_for_event(connection)}) note(*event);
@@ -49,7 +49,7 @@ void WindowTree::leavePlace(xcb_window_t frame) {
     const auto known = std::find_if(_windows.begin(), _windows.end(),
                                     [&](const auto& window) { return window.frame == frame; });
     constexpr LONG far = std::numeric_limits<std::int16_t>::max();
-    // One that has come and gone meanwhile was anywhere.
+    // A window that has opened and closed meanwhile can have been anywhere.
     const RECT place = known == _windows.end() ? RECT{-far, -far, far, far} : known->area;
     auto& all = _leftPlaces;
     all = {std::min(all.left, place.left), std::min(all.top, place.top), std::max(all.right, place.right),
@@ -59,7 +59,7 @@ void WindowTree::leavePlace(xcb_window_t frame) {
 void WindowTree::note(const xcb_generic_event_t& event) {
     switch (event.response_type & 0x7F) {
         case 0:
-            // The answer to a question about a window that is gone.
+            // The answer to a question about a closed window.
             return;
         case XCB_MAP_NOTIFY: {
             const auto window = reinterpret_cast<const xcb_map_notify_event_t&>(event).window;
@@ -94,7 +94,7 @@ void WindowTree::note(const xcb_generic_event_t& event) {
             break;
         }
         case XCB_REPARENT_NOTIFY:
-            // Into a frame, or out of one.
+            // The window has got a frame, or has lost it.
             _identities.erase(reinterpret_cast<const xcb_reparent_notify_event_t&>(event).parent);
             break;
         default:
@@ -122,7 +122,7 @@ void WindowTree::read() {
             xcb_get_window_attributes_reply(connection, questions[i].attributes, nullptr));
         const XcbReply<xcb_get_geometry_reply_t> place(
             xcb_get_geometry_reply(connection, questions[i].place, nullptr));
-        // One without pixels only catches the mouse.
+        // A window without pixels only catches mouse events.
         if (!attributes || !place || attributes->_class == XCB_WINDOW_CLASS_INPUT_ONLY) continue;
         const auto frame = frames[i];
         const auto [identity, isNew] = _identities.try_emplace(frame);
@@ -145,7 +145,7 @@ void WindowTree::read() {
     _isCurrent = true;
 }
 
-// The program's window is the one that tells what program it is. Menus and hints have no such thing.
+// The program's window is the one that names its program. Menus and tooltips have no name.
 WindowTree::Identity WindowTree::identify(const Screen& screen, xcb_window_t frame) {
     const auto ownerOf = [&](xcb_window_t window) {
         const auto owner = propertyOf(screen, window, XCB_ATOM_WM_TRANSIENT_FOR);
@@ -157,7 +157,8 @@ WindowTree::Identity WindowTree::identify(const Screen& screen, xcb_window_t fra
     for (int depth = 0; depth < deepestFrame && !level.empty(); ++depth) {
         std::vector<xcb_window_t> next;
         for (const auto window : level) {
-            // Two texts, each with its zero. The first one is the program's file.
+            // The property has two texts, each with a final zero. The first one is the name of the program's
+            // file.
             const auto names = propertyOf(screen, window, XCB_ATOM_WM_CLASS);
             if (!names.empty()) {
                 const auto name = names.find('\0') + 1;

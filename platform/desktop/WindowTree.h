@@ -9,45 +9,45 @@
 
 namespace platform {
 
-// One that lies on the desktop, whether it can be seen or not.
+// A window on the desktop, visible or not.
 struct DesktopWindow {
-    // The root's child: the window manager's frame, if there is one.
+    // The child of the root window: the window manager's frame, if there is one.
     xcb_window_t frame;
-    // The program's own, which is what the program and its user mean by the window.
+    // The program's own window.
     xcb_window_t window;
-    // Its program's name for itself, such as "XTerm", and the window that it is a dialog or a menu of. Many a
-    // menu has neither.
+    // The program's name for itself, such as "XTerm", and the window to which a dialog or menu belongs. Many
+    // menus have neither.
     std::string className;
     xcb_window_t owner;
     bool isShown;
-    // Such as a menu.
+    // True for menus and similar windows.
     bool isUnmanaged;
-    // With the frame's border.
+    // Includes the frame's border.
     RECT area;
     std::uint16_t border;
     xcb_visualid_t visual;
-    // Another number when what was painted may be lost: when it appears, and with another size.
+    // This number changes when the painted content may be lost: when the window appears or changes its size.
     unsigned painting;
-    // Another number each time that it appears.
+    // This number changes each time the window appears.
     unsigned opening;
 };
 
-// Keeps the list of the desktop's windows with the X server's events, for one thread at a time. It takes all
-// events of its connection.
+// Keeps the list of the desktop's windows up to date with events of the X server. Used by one thread at a
+// time. It handles all events of its connection.
 class WindowTree {
 public:
     explicit WindowTree(const Screen& screen);
 
-    // As they lie at this moment, the lowest first. Only what has changed costs more than one question.
+    // Returns the present windows, the lowest first. Only windows that have changed cost time.
     const std::vector<DesktopWindow>& look();
-    // As they lay then.
+    // Returns the windows of the last look().
     const std::vector<DesktopWindow>& windows() const { return _windows; }
-    // Null when it could not be seen.
+    // Returns null when the window was not visible.
     const DesktopWindow* find(xcb_window_t window) const;
-    // Reaches over all places that windows have left since the last time.
+    // The area that includes all places from which windows have disappeared since the last call.
     RECT takeLeftPlaces() { return std::exchange(_leftPlaces, RECT{}); }
 
-    // What does not change while a window is shown.
+    // Data that stays the same while a window is visible.
     struct Identity {
         xcb_window_t window;
         std::string className;
@@ -63,7 +63,7 @@ private:
     const Screen& _screen;
     bool _isCurrent = false;
     std::vector<DesktopWindow> _windows;
-    // All by their frames.
+    // All windows by their frames.
     std::map<xcb_window_t, Identity> _identities;
     std::map<xcb_window_t, unsigned> _paintings;
     std::map<xcb_window_t, unsigned> _openings;

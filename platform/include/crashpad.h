@@ -21,10 +21,10 @@ private:
     const std::filesystem::path _database;
 };
 
-// A folder that holds one file for each crash in its subfolder "reports".
+// A folder of crash reports. The subfolder "reports" has one file for each crash.
 class CrashReportDatabase {
 public:
-    // Opens the database or makes it; null when that fails.
+    // Opens or creates the database. Returns null on failure.
     static std::unique_ptr<CrashReportDatabase> Initialize(const std::filesystem::path& folder);
 
     Settings* GetSettings() { return &_settings; }
@@ -37,16 +37,18 @@ private:
 
 class CrashpadClient {
 public:
-    // From now on a crash of this process is reported. The handler ends with this process; a second call puts
-    // another one in its place. It understands these arguments:
-    //   --attachment=NAME=FILE  goes with the report, as the file is at the time of the crash
-    //   --mask=WORD             hides, in attached JSON, the values of members whose name contains the word
-    // An asynchronous start does not wait for the handler to be ready; a crash waits for that then.
+    // Reports a later crash of this process. The handler ends with this process. A second call replaces the
+    // handler. It accepts these arguments:
+    //
+    //     --attachment=NAME=FILE  adds the file to the report, as it is at the time of the crash
+    //     --mask=WORD             hides values in attached JSON, if the member's name contains the word
+    //
+    // An asynchronous start does not wait for the handler. A crash waits for it.
     bool StartHandler(const std::filesystem::path& handler, const std::filesystem::path& database,
                       const std::filesystem::path& metrics, const std::string& url,
                       const std::map<std::string, std::string>& annotations,
                       const std::vector<std::string>& arguments, bool restartable, bool asynchronousStart);
-    // After an asynchronous start: whether the handler is ready, at the latest after this time.
+    // After an asynchronous start: waits for the handler, at most for this time.
     bool WaitForHandlerStart(unsigned int timeoutMs);
 };
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// As much of a graphics device as it takes to read a picture.
-// Simulated: there is no graphics memory, and a copy shares the pixels until the next picture is taken.
+// The parts of a graphics device that are needed to read a picture.
+// Simulated: there is no graphics memory. A copy shares the pixels until the next picture is taken.
 
 #include "dxgi1_2.h"
 
@@ -54,7 +54,7 @@ struct ID3D11Device : IUnknown {
 };
 struct ID3D11DeviceContext : IUnknown {
     virtual void CopyResource(ID3D11Resource* target, ID3D11Resource* source) = 0;
-    // The pixels may be written too, for what the caller adds to the picture.
+    // The pixels can also be written, so that the caller can draw into the picture.
     virtual HRESULT Map(ID3D11Resource* resource, UINT part, D3D11_MAP type, UINT flags,
                         D3D11_MAPPED_SUBRESOURCE* mapped) = 0;
     virtual void Unmap(ID3D11Resource* resource, UINT part) = 0;

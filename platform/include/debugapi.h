@@ -1,6 +1,6 @@
 #pragma once
 
-// Whether a process is in the hands of a debugger.
+// Whether a debugger is attached to a process.
 // Real.
 
 #include "windef.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-// Whether the system draws each window apart and puts the desktop together from them.
+// Whether Windows keeps a picture of each window and composes the desktop from them.
 // Simulated: a setting of the machine, which programs and `machine set composition` change.
 
 #include "windef.h"
@@ -13,7 +13,7 @@ HRESULT DwmIsCompositionEnabled(BOOL* isEnabled);
 // All windows of the machine get WM_DWMCOMPOSITIONCHANGED.
 HRESULT DwmEnableComposition(UINT action);
 
-// A DWORD, which is none for what the system draws. It keeps windows of its own that count as visible, and
-// draws them when they are needed.
+// A DWORD that is not 0 for hidden windows of Windows itself. Windows creates some of them early, and reports
+// them as visible.
 constexpr DWORD DWMWA_CLOAKED = 14;
 HRESULT DwmGetWindowAttribute(HWND window, DWORD attribute, void* value, DWORD size);

@@ -1,8 +1,8 @@
 #pragma once
 
-// Pictures of the monitors, as the graphics system hands them out.
-// Real, on X11: one adapter, with an output for each monitor. An X server without RANDR, DAMAGE, XFIXES or
-// MIT-SHM has no duplication.
+// Pictures of the monitors from the graphics system.
+// Real, on X11: there is one adapter, with an output for each monitor. The X server needs RANDR, DAMAGE,
+// XFIXES and MIT-SHM.
 
 #include <cstdint>
 
@@ -28,7 +28,7 @@ struct DXGI_ADAPTER_DESC1 {
     LUID AdapterLuid;
 };
 
-// How far the picture is turned against what the user sees.
+// The rotation of the picture, compared with what the user sees.
 enum DXGI_MODE_ROTATION {
     DXGI_MODE_ROTATION_IDENTITY = 1,
     DXGI_MODE_ROTATION_ROTATE90,
@@ -45,7 +45,7 @@ struct DXGI_OUTPUT_DESC {
 };
 
 struct DXGI_OUTDUPL_POINTER_POSITION {
-    // Of the shape's upper left corner, on the output.
+    // The upper left corner of the shape, on the output.
     POINT Position;
     BOOL Visible;
 };
@@ -53,10 +53,10 @@ struct DXGI_OUTDUPL_POINTER_POSITION {
 struct DXGI_OUTDUPL_FRAME_INFO {
     // 0 when only the pointer has changed.
     std::int64_t LastPresentTime;
-    // When the pointer was at its position, in one order for all outputs. 0 when nothing is told of it.
+    // The time of the pointer's position, in one order for all outputs. 0 when the pointer has not changed.
     std::int64_t LastMouseUpdateTime;
     DXGI_OUTDUPL_POINTER_POSITION PointerPosition;
-    // 0 when the shape is the one that was last asked for.
+    // 0 when the shape has not changed since it was last read.
     UINT PointerShapeBufferSize;
 };
 
@@ -71,13 +71,13 @@ struct DXGI_OUTDUPL_POINTER_SHAPE_INFO {
     POINT HotSpot;
 };
 
-// Virtual, since a texture is both.
+// The inheritance is virtual, since a texture is both.
 struct IDXGIResource : virtual IUnknown {};
 
-// For one thread.
+// Used by one thread.
 struct IDXGIOutputDuplication : IUnknown {
-    // Waits until something on the output has changed, and the first time for nothing. Moves of the pointer
-    // only count for who has asked for its shape.
+    // Waits for a change on the output. The first call returns at once. Moves of the pointer only count after
+    // the caller has read its shape.
     virtual HRESULT AcquireNextFrame(UINT milliseconds, DXGI_OUTDUPL_FRAME_INFO* information,
                                      IDXGIResource** desktop) = 0;
     virtual HRESULT GetFramePointerShape(UINT size, void* shape, UINT* required,
@@ -89,7 +89,7 @@ struct IDXGIOutput : IUnknown {
     virtual HRESULT GetDesc(DXGI_OUTPUT_DESC* description) = 0;
 };
 struct IDXGIOutput1 : IDXGIOutput {
-    // E_ACCESSDENIED when another desktop than the calling thread's has the screen.
+    // Returns E_ACCESSDENIED when the calling thread's desktop is not the visible one.
     virtual HRESULT DuplicateOutput(IUnknown* device, IDXGIOutputDuplication** duplication) = 0;
 };
 
@@ -100,7 +100,7 @@ struct IDXGIAdapter1 : IUnknown {
 
 struct IDXGIFactory1 : IUnknown {
     virtual HRESULT EnumAdapters1(UINT index, IDXGIAdapter1** adapter) = 0;
-    // False once the monitors are others than when it was made. For one thread.
+    // Returns false when the monitors have changed since the factory was made. Used by one thread.
     virtual BOOL IsCurrent() = 0;
 };
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// The system's words for its errors.
-// Simulated: there are only these messages, and only in English.
+// Texts for error codes.
+// Simulated: only these messages exist, and only in English.
 
 #include <cstdarg>
 
@@ -11,6 +11,7 @@ constexpr DWORD FORMAT_MESSAGE_MAX_WIDTH_MASK = 0x000000FF;
 constexpr DWORD FORMAT_MESSAGE_IGNORE_INSERTS = 0x00000200;
 constexpr DWORD FORMAT_MESSAGE_FROM_SYSTEM = 0x00001000;
 
-// A sentence without a line break. Gives its length; 0 when there are no words for the error, or no room.
+// Writes a sentence without a line break and returns its length. Returns 0 when there is no text for the
+// error, or not enough room.
 DWORD FormatMessageW(DWORD flags, const void* source, DWORD message, DWORD language, LPWSTR buffer,
                      DWORD size, std::va_list* arguments);

@@ -1,7 +1,7 @@
 #pragma once
 
 // Files by handle.
-// Real, on files of Linux. A new file or folder is its owner's alone, as in a user's profile.
+// Real, on files of Linux. Only the owner can use a new file or folder, as in a user's profile.
 
 #include "windef.h"
 #include "winerror.h"
@@ -23,20 +23,19 @@ constexpr DWORD FILE_FLAG_OPEN_REPARSE_POINT = 0x200000;
 constexpr DWORD MOVEFILE_REPLACE_EXISTING = 1;
 constexpr DWORD MOVEFILE_DELAY_UNTIL_REBOOT = 4;
 
-// Other users of the computer can't read a new file.
-// Linux keeps nobody from opening a file that is open, whatever the share mode.
-// A link is followed, or with FILE_FLAG_OPEN_REPARSE_POINT opened itself, which then can only be looked at.
+// Other users can't read a new file. Linux ignores the share mode: an open file can always be opened again. A
+// link is followed. With FILE_FLAG_OPEN_REPARSE_POINT the link itself is opened, and can only be queried.
 HANDLE CreateFileW(LPCWSTR name, DWORD access, DWORD shareMode, void* security, DWORD disposition,
                    DWORD attributes, HANDLE templateFile);
-// ERROR_ALREADY_EXISTS also when a file has that name.
+// Fails with ERROR_ALREADY_EXISTS also when there is a file with this name.
 BOOL CreateDirectoryW(LPCWSTR name, void* security);
-// Writes all of it or fails.
+// Writes all bytes or fails.
 BOOL WriteFile(HANDLE file, const void* data, DWORD size, DWORD* written, void* overlapped);
 BOOL FlushFileBuffers(HANDLE file);
 
-// Two handles with the same numbers stand for one file.
+// Two handles with the same numbers belong to the same file.
 struct BY_HANDLE_FILE_INFORMATION {
-    // FILE_ATTRIBUTE_REPARSE_POINT for a link, and for whatever else is neither a file nor a folder.
+    // FILE_ATTRIBUTE_REPARSE_POINT for a link, and for everything that is neither file nor folder.
     DWORD dwFileAttributes;
     DWORD dwVolumeSerialNumber;
     DWORD nNumberOfLinks;
@@ -44,22 +43,22 @@ struct BY_HANDLE_FILE_INFORMATION {
     DWORD nFileIndexLow;
 };
 BOOL GetFileInformationByHandle(HANDLE file, BY_HANDLE_FILE_INFORMATION* information);
-// Fails when other handles have locked any of these bytes, of which there may be none in the file yet.
-// Closing the file unlocks them.
+// Fails when another handle has locked any of these bytes. They may lie behind the end of the file. Closing
+// the file unlocks them.
 BOOL LockFile(HANDLE file, DWORD offsetLow, DWORD offsetHigh, DWORD sizeLow, DWORD sizeHigh);
 
 BOOL DeleteFileW(LPCWSTR name);
-// A process that has the old file loaded keeps it.
+// Processes that have loaded the old file keep it.
 BOOL CopyFileW(LPCWSTR from, LPCWSTR to, BOOL failIfExists);
-// What is put off until the machine restarts can only be a deletion, for which `to` is null.
+// The only supported delayed operation is a deletion at the next restart. `to` is null for it.
 BOOL MoveFileExW(LPCWSTR from, LPCWSTR to, DWORD flags);
-// Takes the place of an existing file and keeps that one's owner and rights, except that nobody else may read
-// what is no program. One that runs can only move to the backup.
+// Replaces a file, and keeps its owner and rights. A replaced file that is not a program becomes private. A
+// running program can only be moved to the backup.
 BOOL ReplaceFileW(LPCWSTR replaced, LPCWSTR replacement, LPCWSTR backup, DWORD flags, void*, void*);
 
-// The root folder as "/./", since "/" alone means something else to many, and the other disks and network
-// drives, as in "/home/": each with its zero, and one more at the end. The length that it takes without the
-// last one; when there is no room, the length that is needed with it.
+// Lists the root folder as "/./", since many callers give "/" another meaning, and the other disks and
+// network drives, for example "/home/". Each text has a final zero, and the list has one more. Returns the
+// length without that last zero. When the buffer is too small, returns the needed length with it.
 DWORD GetLogicalDriveStringsW(DWORD length, LPWSTR buffer);
 constexpr UINT DRIVE_NO_ROOT_DIR = 1;
 constexpr UINT DRIVE_REMOVABLE = 2;
@@ -67,9 +66,9 @@ constexpr UINT DRIVE_FIXED = 3;
 constexpr UINT DRIVE_REMOTE = 4;
 constexpr UINT DRIVE_CDROM = 5;
 UINT GetDriveTypeW(LPCWSTR root);
-// The name that was given to the disk, and that of its file system. Sizes are in characters.
+// Reads the label of a disk, and the name of its file system. Sizes are in characters.
 BOOL GetVolumeInformationW(LPCWSTR root, LPWSTR label, DWORD labelSize, DWORD* serialNumber,
                            DWORD* longestName, DWORD* flags, LPWSTR fileSystem, DWORD fileSystemSize);
-// What this user may still write, what there is, and what is free. Blocks while a network drive does not
-// answer.
+// Reads how much this user can still write, the size of the disk, and its free space. Blocks while a network
+// drive does not answer.
 BOOL GetDiskFreeSpaceExW(LPCWSTR root, std::uint64_t* available, std::uint64_t* total, std::uint64_t* free);

@@ -1,7 +1,7 @@
 #pragma once
 
 // Network adapters.
-// Real: the host's hardware, and its loopback adapter.
+// Real: the host's hardware adapters and its loopback adapter.
 
 #include "winerror.h"
 
@@ -14,7 +14,7 @@ struct IP_ADAPTER_ADDRESSES {
     LPWSTR Description;
 };
 
-// The list lies in the buffer. When it does not fit, `size` receives what is needed.
+// Writes the list into the buffer. When it does not fit, `size` receives the needed size.
 ULONG GetAdaptersAddresses(ULONG family, ULONG flags, void* reserved, IP_ADAPTER_ADDRESSES* addresses,
                            ULONG* size);
 
@@ -26,9 +26,9 @@ struct IP_ADDR_STRING {
 };
 struct IP_ADAPTER_INFO {
     IP_ADAPTER_INFO* Next;
-    // Only the first address.
+    // Only the first address is set.
     IP_ADDR_STRING IpAddressList;
 };
 
-// The adapters that speak IPv4, whatever made them. In the same way.
+// Lists the IPv4 adapters, in the same way.
 ULONG GetAdaptersInfo(IP_ADAPTER_INFO* adapters, ULONG* size);

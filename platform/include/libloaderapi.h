@@ -1,21 +1,20 @@
 #pragma once
 
-// The files that a process runs from, and what they carry.
+// The executable and libraries of a process, and their resources.
 // Real.
 
 #include "windef.h"
 
-// The executable of this process; `module` must be null. Returns the length, cut to the buffer.
+// The path of this process's executable. `module` must be null. Returns the length. A long path is cut.
 DWORD GetModuleFileNameW(HMODULE module, LPWSTR path, DWORD size);
 
-// A module that is to join this process, by its full path. It stays until it is freed as often as it was
-// loaded.
+// Loads a module by its full path. Each call needs one FreeLibrary.
 HMODULE LoadLibraryW(LPCWSTR path);
 BOOL FreeLibrary(HMODULE module);
-// Null when the module exports nothing of this name. The caller knows its type.
+// Returns null when the module has no function of this name. The caller must know its type.
 void* GetProcAddress(HMODULE module, LPCSTR name);
 
-// Data that a program carries, by type and number. `module` must be null: the executable of this process.
+// Finds data in the executable of this process, by type and number. `module` must be null.
 using HRSRC = const void*;
 using HGLOBAL = const void*;
 inline LPCWSTR MAKEINTRESOURCEW(int number) {

@@ -1,8 +1,8 @@
 #pragma once
 
 // Installed programs.
-// Real: the packages of Debian. The Uninstall key of the registry has their sizes, as of the last time that
-// they were counted.
+// Real: the packages of Debian. Their sizes are in the Uninstall key of the registry. They are those of the
+// last count.
 
 #include "windef.h"
 
@@ -10,10 +10,11 @@ enum MSIINSTALLCONTEXT { MSIINSTALLCONTEXT_MACHINE = 4 };
 
 constexpr std::size_t productCodeLength = 38;
 
-// Counts from 0, in the order of their names; `code` has room for 39 characters. All are installed for the
-// whole computer, so no user has a security identifier here.
+// The index begins with 0, in the order of the names. `code` needs room for 39 characters. All programs are
+// installed for the whole computer, so the user's identifier is empty.
 UINT MsiEnumProductsExW(LPCWSTR product, LPCWSTR user, DWORD context, DWORD index, LPWSTR code,
                         MSIINSTALLCONTEXT* found, LPWSTR sid, DWORD* sidLength);
-// `length` is in characters: the buffer's with room for the closing zero, then the text's without it.
+// `length` is in characters: the size of the buffer with the final zero, then the length of the text without
+// it.
 UINT MsiGetProductInfoExW(LPCWSTR code, LPCWSTR user, MSIINSTALLCONTEXT context, LPCWSTR property,
                           LPWSTR value, DWORD* length);

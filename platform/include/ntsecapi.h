@@ -1,7 +1,7 @@
 #pragma once
 
-// Private data: secrets of the machine itself, for its administrators only.
-// Real; encrypted at rest.
+// Secrets of the machine, which only administrators can read.
+// Real. They are stored encrypted.
 
 #include "windef.h"
 
@@ -15,7 +15,7 @@ constexpr auto STATUS_OBJECT_NAME_NOT_FOUND = static_cast<NTSTATUS>(0xC0000034);
 constexpr DWORD POLICY_GET_PRIVATE_INFORMATION = 0x00000004;
 constexpr DWORD POLICY_CREATE_SECRET = 0x00000020;
 
-// Lengths are in bytes and count no terminator.
+// Lengths are in bytes, without a final zero.
 struct LSA_UNICODE_STRING {
     WORD Length;
     WORD MaximumLength;
@@ -27,10 +27,10 @@ struct LSA_OBJECT_ATTRIBUTES {
 
 NTSTATUS LsaOpenPolicy(const LSA_UNICODE_STRING* system, const LSA_OBJECT_ATTRIBUTES* attributes,
                        DWORD access, LSA_HANDLE* policy);
-// Without data the secret is deleted.
+// Without data, the secret is deleted.
 NTSTATUS LsaStorePrivateData(LSA_HANDLE policy, const LSA_UNICODE_STRING* name,
                              const LSA_UNICODE_STRING* data);
-// The caller releases the data with LsaFreeMemory.
+// Release the data with LsaFreeMemory.
 NTSTATUS LsaRetrievePrivateData(LSA_HANDLE policy, const LSA_UNICODE_STRING* name, LSA_UNICODE_STRING** data);
 NTSTATUS LsaFreeMemory(void* memory);
 NTSTATUS LsaClose(LSA_HANDLE policy);

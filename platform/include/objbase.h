@@ -1,7 +1,7 @@
 #pragma once
 
-// What the client needs of COM: a thread's apartment, and making an object.
-// Simulated: objects live in this process, so there is nothing behind the security calls to protect.
+// The parts of COM that the client needs: it initialises threads and creates objects.
+// Simulated: objects live in this process, so the security calls have no effect.
 
 #include <atomic>
 
@@ -18,7 +18,7 @@ public:
         if (left == 0) delete this;
         return left;
     }
-    // Another interface of the same object, with a reference of its own.
+    // Returns another interface of the same object, with a reference of its own.
     template <typename Interface>
     HRESULT QueryInterface(Interface** other) {
         *other = dynamic_cast<Interface*>(this);
@@ -31,7 +31,7 @@ private:
     std::atomic<ULONG> _references = 1;
 };
 
-// Each success is undone by one CoUninitialize on the same thread.
+// Each successful call needs one CoUninitialize on the same thread.
 HRESULT CoInitialize(void* reserved);
 void CoUninitialize();
 
@@ -48,7 +48,7 @@ constexpr DWORD RPC_C_AUTHN_LEVEL_CALL = 3;
 constexpr DWORD RPC_C_IMP_LEVEL_IMPERSONATE = 3;
 constexpr DWORD EOAC_NONE = 0;
 
-// RPC_E_TOO_LATE when the process has done it before.
+// Returns RPC_E_TOO_LATE at the second call in a process.
 HRESULT CoInitializeSecurity(void* descriptor, LONG serviceCount, void* services, void* reserved,
                              DWORD authenticationLevel, DWORD impersonationLevel, void* authenticationList,
                              DWORD capabilities, void* reservedToo);

@@ -1,7 +1,7 @@
 #pragma once
 
-// Performance counters: how busy the computer is, each of its processes, and its network.
-// Real, on /proc, and of the whole host: for reading only.
+// Performance counters of the computer, its processes and its network.
+// Real, on /proc. They include the whole host.
 
 #include "windef.h"
 
@@ -28,15 +28,15 @@ struct PDH_FMT_COUNTERVALUE_ITEM_W {
     PDH_FMT_COUNTERVALUE FmtValue;
 };
 
-// `source` must be null: the live system.
+// `source` must be null, which means the live system.
 PDH_STATUS PdhOpenQueryW(LPCWSTR source, std::uintptr_t userData, PDH_HQUERY* query);
 PDH_STATUS PdhCloseQuery(PDH_HQUERY query);
 PDH_STATUS PdhAddEnglishCounterW(PDH_HQUERY query, LPCWSTR path, std::uintptr_t userData,
                                  PDH_HCOUNTER* counter);
-// What is a rate is the average since the collection before this one.
+// A rate is the average since the last collection.
 PDH_STATUS PdhCollectQueryData(PDH_HQUERY query);
 PDH_STATUS PdhGetFormattedCounterValue(PDH_HCOUNTER counter, DWORD format, DWORD* type,
                                        PDH_FMT_COUNTERVALUE* value);
-// An item for each instance, in one order for all counters of a query. `size` is in bytes.
+// Writes an item for each instance, in the same order for all counters of a query. `size` is in bytes.
 PDH_STATUS PdhGetFormattedCounterArrayW(PDH_HCOUNTER counter, DWORD format, DWORD* size, DWORD* count,
                                         PDH_FMT_COUNTERVALUE_ITEM_W* items);

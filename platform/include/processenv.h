@@ -1,10 +1,9 @@
 #pragma once
 
-// What a process was started with.
+// The command line of a process.
 // Real.
 
 #include "windef.h"
 
-// The arguments of this process as one text that CommandLineToArgvW splits into exactly these arguments
-// again.
+// The arguments of this process as one text. CommandLineToArgvW splits it into the same arguments again.
 LPCWSTR GetCommandLineW();

@@ -1,8 +1,8 @@
 #pragma once
 
 // Starting, finding and ending processes.
-// Real, on /proc and posix_spawn. Every call sees the processes of this simulated machine only, and none that
-// the host depends on. A started program shares our standard streams and no other descriptor.
+// Real, on /proc and posix_spawn. Every call sees only the processes of this simulated machine, and none that
+// the host needs. A started program shares the standard streams and no other descriptor.
 
 #include "windef.h"
 
@@ -33,9 +33,9 @@ constexpr DWORD PROCESS_QUERY_INFORMATION = 0x0400;
 constexpr DWORD PROCESS_QUERY_LIMITED_INFORMATION = 0x1000;
 constexpr DWORD PROCESS_ALL_ACCESS = 0x001FFFFF;
 
-// The exit code of a process that has not ended.
+// The exit code of a process that still runs.
 constexpr DWORD STILL_ACTIVE = 259;
-// What a process ends with that touches memory which isn't there.
+// The exit code after an invalid memory access.
 constexpr DWORD EXCEPTION_ACCESS_VIOLATION = 0xC0000005;
 
 BOOL CreateProcessW(LPCWSTR application, LPWSTR commandLine, SECURITY_ATTRIBUTES* process,
@@ -45,7 +45,7 @@ BOOL CreateProcessAsUserW(HANDLE token, LPCWSTR application, LPWSTR commandLine,
                           SECURITY_ATTRIBUTES* thread, BOOL inheritHandles, DWORD flags, void* environment,
                           LPCWSTR currentDirectory, STARTUPINFOW* startup, PROCESS_INFORMATION* information);
 
-// A process that has ended can still be opened for query, to ask how it ended.
+// A process that has ended can still be opened to read its exit code.
 HANDLE OpenProcess(DWORD access, BOOL inheritHandle, DWORD processId);
 BOOL TerminateProcess(HANDLE process, UINT exitCode);
 BOOL GetExitCodeProcess(HANDLE process, DWORD* exitCode);
@@ -53,14 +53,14 @@ DWORD GetProcessId(HANDLE process);
 BOOL ProcessIdToSessionId(DWORD processId, DWORD* sessionId);
 BOOL IsWow64Process(HANDLE process, BOOL* isWow64);
 
-// A value that stands for the caller and need not be closed.
+// Returns a constant that stands for the caller. It need not be closed.
 HANDLE GetCurrentProcess();
 HANDLE GetCurrentThread();
 DWORD GetCurrentProcessId();
 DWORD GetCurrentThreadId();
 
-// What debuggers and `top -H` call it: the first 15 bytes. 0 or more is a success. Only for the calling
-// thread.
+// Sets the name that debuggers and `top -H` show: its first 15 bytes. Only works for the calling thread. A
+// result of 0 or more means success.
 LONG SetThreadDescription(HANDLE thread, LPCWSTR name);
 
 BOOL OpenProcessToken(HANDLE process, DWORD access, HANDLE* token);

@@ -1,9 +1,9 @@
 #pragma once
 
-// Files of other processes.
+// The executables of other processes.
 // Real.
 
 #include "windef.h"
 
-// The executable of a process; `module` must be null.
+// The path of a process's executable. `module` must be null.
 DWORD GetModuleFileNameExW(HANDLE process, HMODULE module, LPWSTR path, DWORD size);

@@ -1,9 +1,9 @@
 #pragma once
 
-// The media library: it carries pictures of the screen and short texts to a technician's browser.
+// The media library. It sends pictures of the screen and short texts to a technician's browser.
 // Real: a program of its own does the work, see platform/media/.
 //
-// Listeners are called on the library's threads. Once one has been replaced, it is not called any more.
+// Listeners are called on the library's threads. After a listener was replaced, it gets no more calls.
 
 #include <cstdint>
 #include <string>
@@ -16,11 +16,11 @@ class IVideoFrame {
 public:
     virtual ~IVideoFrame() = default;
 
-    // Copies the pixels: 32 bits each, blue first, rows from the top unless told otherwise, each of them with
-    // its share of the size. Null when they are no picture.
+    // Copies the pixels. They have 32 bits with blue first. Rows come from the top unless told otherwise, and
+    // all have the same number of bytes. Returns null when the sizes don't fit.
     static IVideoFrame* CreateFromARGB(const void* pixels, std::size_t size, int width, int height,
                                        bool isTopDown, int rotation, std::int64_t time);
-    // The same with 16 bits a pixel, of which red, green and blue have five each.
+    // The same with 16 bits for each pixel: five for each colour.
     static IVideoFrame* CreateFromARGB1555(const void* pixels, std::size_t size, int width, int height,
                                            bool isTopDown, int rotation, std::int64_t time);
 };
@@ -28,14 +28,15 @@ public:
 class IVideoFrameSink {
 public:
     virtual ~IVideoFrameSink() = default;
-    // Takes the frame over. When they come faster than they can be sent, only the newest one waits.
+    // Takes ownership of the frame. When frames come faster than they can be sent, only the newest one is
+    // kept.
     virtual void push(IVideoFrame* frame) = 0;
 };
 
 class IVideoCaptureListener {
 public:
     virtual ~IVideoCaptureListener() = default;
-    // Null while nobody wants pictures.
+    // The sink is null while no pictures are needed.
     virtual void OnVideoFrameSinkChange(IVideoFrameSink* sink) = 0;
 };
 
@@ -46,14 +47,14 @@ constexpr int DEFAULT_VIDEO_FRAME_RESEND_RATE = 5;
 constexpr int DEFAULT_ICE_CHECKING_TIMEOUT_MS = 10000;
 
 struct SessionVideoConstraint {
-    // 0 is no limit.
+    // 0 means no limit.
     int maxWidth = 0;
     int maxHeight = 0;
     int maxFrameRate = 0;
 };
 
 struct SessionFeatures {
-    // An answer then names no address of a local network.
+    // The answer then contains no local addresses.
     bool blockPrivateIpAddresses = true;
     SessionVideoConstraint videoConstraint;
     bool ipv6 = false;
@@ -62,7 +63,7 @@ struct SessionFeatures {
     bool hardwareVideoEncoding = true;
     bool hardwareVideoDecoding = true;
     bool minimizePlayoutDelay = true;
-    // How often a second a picture that stands still is sent again, until it is sharp.
+    // How many times a second an unchanged picture is sent again, until it is sharp.
     int videoFrameResendRate = DEFAULT_VIDEO_FRAME_RESEND_RATE;
     bool screenShare = true;
     int dataBandwidthLimit = DATA_BANDWIDTH_LIMIT_NOT_GIVEN;
@@ -107,7 +108,7 @@ public:
     virtual void onDataChannelClosed() = 0;
     virtual void onStream(const char* label) = 0;
     virtual void onPeerDisconnected(const char* peer) = 0;
-    // 1 is bad, 3 is good.
+    // From 1 for bad to 3 for good.
     virtual void onCallQuality(std::uint8_t quality) = 0;
 };
 
@@ -117,9 +118,9 @@ public:
     virtual void pushMessage(const char* json) = 0;
 };
 
-// The road to the technician for what has to be said before there is a connection: JSON with "type" and
-// "data". The browser's "offer" gets an "answer"; "restart" asks for a new offer; a "periodicReport" comes
-// now and then.
+// Carries messages to and from the technician before there is a connection. They are JSON texts with "type"
+// and "data". The browser sends an "offer" and gets an "answer". "restart" asks for a new offer.
+// "periodicReport" is sent at intervals.
 class INetwork {
 public:
     virtual ~INetwork() = default;
@@ -147,7 +148,7 @@ public:
     virtual void startLocalStream(int stream, bool isVideo) = 0;
     virtual void stopLocalStream(int stream, bool isVideo) = 0;
     virtual void setStartupTuning(int value) = 0;
-    // False when nothing was sent.
+    // Returns false when the message was not sent.
     virtual bool sendDataChannelMessage(const char* text) = 0;
     virtual void setMaxResolution(int width, int height) = 0;
     virtual bool setVideoBandwidthEstimate(int minKbps, int maxKbps) = 0;
@@ -187,8 +188,8 @@ public:
                                          const char* displayName, int reserved) = 0;
     virtual void setClientListener(IZizovIzovevIdiListener* listener) = 0;
     virtual void setLoggerListener(ILoggerListener* listener) = 0;
-    // 0 logs everything, 1 what is worth knowing, 2 warnings, 3 errors, 4 only what the program itself could
-    // not catch.
+    // 0 logs everything, 1 useful information, 2 warnings, 3 errors, and 4 only failures that the program
+    // itself could not handle.
     virtual void setLogLevel(int level) = 0;
 };
 

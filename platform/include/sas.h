@@ -1,10 +1,10 @@
 #pragma once
 
-// Ctrl+Alt+Del, made by a program.
+// Triggers Ctrl+Alt+Del from a program.
 // Simulated: a line in the machine's journal.
 
 #include "windef.h"
 
-// Does nothing unless the policy "SoftwareSASGeneration" lets the caller: a service, or a program of the
-// user (asUser).
+// Does nothing unless the policy "SoftwareSASGeneration" allows it for the caller: a Windows service or, with
+// `asUser`, a program of the user.
 void SendSAS(BOOL asUser);

@@ -1,7 +1,7 @@
 #pragma once
 
 // Security identifiers, access tokens and impersonation.
-// Simulated: tokens name accounts and sessions of the simulated machine; a process carries its token in its
+// Simulated: tokens refer to accounts and sessions of the simulated machine. A process has its token in its
 // environment.
 
 #include "windef.h"
@@ -21,12 +21,12 @@ using PSID = SID*;
 
 enum SID_NAME_USE { SidTypeUser = 1, SidTypeGroup = 2, SidTypeWellKnownGroup = 5, SidTypeUnknown = 8 };
 enum WELL_KNOWN_SID_TYPE {
-    // Who is signed in at a screen, and the programs of theirs.
+    // The users signed in at a screen, and their programs.
     WinInteractiveSid = 11,
     WinAuthenticatedUserSid = 17,
     WinLocalSystemSid = 22,
     WinBuiltinAdministratorsSid = 26,
-    // In an object's own list: whoever it belongs to.
+    // Stands for the owner of the object in its own access list.
     WinCreatorOwnerRightsSid = 71,
 };
 
@@ -35,7 +35,8 @@ BOOL CreateWellKnownSid(WELL_KNOWN_SID_TYPE type, PSID domain, PSID sid, DWORD* 
 BOOL LookupAccountNameW(LPCWSTR system, LPCWSTR account, PSID sid, DWORD* sidSize, LPWSTR domain,
                         DWORD* domainLength, SID_NAME_USE* use);
 
-// Who may do what to a named object or a service. A named object without one is its owner's and the system's.
+// An entry in the access list of a named object or a Windows service. An object without a list is open to its
+// owner and the system.
 struct ACCESS_ALLOWED_ACE {
     DWORD Mask;
     SID Sid;
@@ -46,7 +47,7 @@ struct ACL {
 };
 struct SECURITY_DESCRIPTOR {
     ACL Dacl;
-    // Filled in by the system.
+    // Set by the system.
     SID Owner;
 };
 struct SECURITY_ATTRIBUTES {
@@ -55,13 +56,13 @@ struct SECURITY_ATTRIBUTES {
     BOOL bInheritHandle;
 };
 
-// The access to an object that shows its owner.
+// The right to read the owner of an object.
 constexpr DWORD READ_CONTROL = 0x00020000;
-// And the one that decides who has access.
+// The right to change the access list.
 constexpr DWORD WRITE_DAC = 0x00040000;
 constexpr DWORD OWNER_SECURITY_INFORMATION = 1;
 constexpr DWORD DACL_SECURITY_INFORMATION = 4;
-// Of a named object. What an administrator makes belongs to all of them.
+// For named objects. An object that an administrator has made belongs to all administrators.
 BOOL GetKernelObjectSecurity(HANDLE object, DWORD what, SECURITY_DESCRIPTOR* descriptor, DWORD size,
                              DWORD* needed);
 BOOL GetSecurityDescriptorOwner(SECURITY_DESCRIPTOR* descriptor, PSID* owner, BOOL* isDefault);
@@ -82,8 +83,8 @@ enum SECURITY_IMPERSONATION_LEVEL {
     SecurityDelegation,
 };
 enum TOKEN_TYPE { TokenPrimary = 1, TokenImpersonation = 2 };
-// What each value reads: a TOKEN_USER with its SID behind it, TOKEN_PRIVILEGES, a DWORD, a
-// TOKEN_LINKED_TOKEN, a TOKEN_ELEVATION.
+// The result types of the values: TOKEN_USER with its SID behind it, TOKEN_PRIVILEGES, DWORD,
+// TOKEN_LINKED_TOKEN, TOKEN_ELEVATION.
 enum TOKEN_INFORMATION_CLASS {
     TokenUser = 1,
     TokenPrivileges = 3,
@@ -109,12 +110,12 @@ struct TOKEN_ELEVATION {
 BOOL DuplicateTokenEx(HANDLE token, DWORD access, SECURITY_ATTRIBUTES* attributes,
                       SECURITY_IMPERSONATION_LEVEL level, TOKEN_TYPE type, HANDLE* duplicate);
 BOOL GetTokenInformation(HANDLE token, TOKEN_INFORMATION_CLASS what, void* value, DWORD size, DWORD* needed);
-// Only the system account may move a token to another session.
+// Only the system account can move a token to another session.
 BOOL SetTokenInformation(HANDLE token, TOKEN_INFORMATION_CLASS what, void* value, DWORD size);
-// Without a token it asks about the caller.
+// Without a token, it checks the caller.
 BOOL CheckTokenMembership(HANDLE token, PSID group, BOOL* isMember);
 
-// Until RevertToSelf, this thread acts as the token's user.
+// This thread acts as the token's user until RevertToSelf.
 BOOL ImpersonateLoggedOnUser(HANDLE token);
 BOOL RevertToSelf();
 
@@ -134,6 +135,6 @@ constexpr DWORD SE_PRIVILEGE_ENABLED = 0x00000002;
 
 BOOL LookupPrivilegeValueW(LPCWSTR system, LPCWSTR name, LUID* luid);
 BOOL LookupPrivilegeNameW(LPCWSTR system, const LUID* luid, LPWSTR name, DWORD* length);
-// Succeeds with ERROR_NOT_ALL_ASSIGNED when the account does not hold the privilege.
+// Succeeds and sets ERROR_NOT_ALL_ASSIGNED when the account does not have the privilege.
 BOOL AdjustTokenPrivileges(HANDLE token, BOOL disableAll, TOKEN_PRIVILEGES* privileges, DWORD size,
                            TOKEN_PRIVILEGES* previous, DWORD* previousSize);

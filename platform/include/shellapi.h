@@ -1,12 +1,12 @@
 #pragma once
 
-// Command lines, and starting a file the way a person does.
-// Real for programs; a web address becomes a line in the machine's journal; the consent prompt of "runas" is
-// answered by a setting of the simulated machine.
+// Splits command lines, and opens files like a double click.
+// Real for programs. A web address is only written to the machine's journal. A setting of the machine answers
+// the consent prompt of "runas".
 
 #include "windef.h"
 
-// Splits a command line as a program's start-up code does. The caller releases the list with LocalFree.
+// Splits a command line as programs do at their start. Release the list with LocalFree.
 LPWSTR* CommandLineToArgvW(LPCWSTR commandLine, int* count);
 
 struct SHELLEXECUTEINFOW {
@@ -21,7 +21,7 @@ struct SHELLEXECUTEINFOW {
     HANDLE hProcess;
 };
 
-// The caller gets the process handle and closes it.
+// The caller gets the process handle and must close it.
 constexpr ULONG SEE_MASK_NOCLOSEPROCESS = 0x00000040;
 
 constexpr int SW_HIDE = 0;
@@ -29,6 +29,6 @@ constexpr int SW_SHOWNORMAL = 1;
 constexpr int SW_SHOWNOACTIVATE = 4;
 
 BOOL ShellExecuteExW(SHELLEXECUTEINFOW* info);
-// More than 32 when it was started.
+// Returns more than 32 on success.
 HINSTANCE ShellExecuteW(HWND window, LPCWSTR verb, LPCWSTR file, LPCWSTR parameters, LPCWSTR directory,
                         int show);

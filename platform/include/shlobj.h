@@ -10,7 +10,7 @@
 constexpr GUID FOLDERID_Documents{
     0xFDD39AD0, 0x238F, 0x46AF, {0xAD, 0xB4, 0x6C, 0x85, 0x48, 0x03, 0x69, 0xC7}};
 
-// Without a token it asks for the caller's folder. The text is released with CoTaskMemFree, also after a
+// Without a token, returns the folder of the caller. Release the text with CoTaskMemFree, also after a
 // failure.
 HRESULT SHGetKnownFolderPath(const GUID& folder, DWORD flags, HANDLE token, LPWSTR* path);
 
@@ -19,7 +19,8 @@ constexpr int CSIDL_WINDOWS = 0x24;
 constexpr int CSIDL_SYSTEM = 0x25;
 constexpr int CSIDL_PROGRAM_FILES = 0x26;
 
-// The caller's, into room for MAX_PATH characters. Every profile has it, whether or not `create` is set.
+// Returns a folder of the caller. The buffer needs room for MAX_PATH characters. The folder always exists,
+// also without `create`.
 BOOL SHGetSpecialFolderPathW(HWND owner, LPWSTR path, int folder, BOOL create);
-// The system's three. The same room.
+// Returns one of three system folders. The buffer needs the same room.
 HRESULT SHGetFolderPathW(HWND owner, int folder, HANDLE token, DWORD flags, LPWSTR path);

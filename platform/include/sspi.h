@@ -1,8 +1,8 @@
 #pragma once
 
-// Proving who one is to a server, with NTLM.
-// Real, on GSSAPI; only credentials that are given can be used. Whoever is signed in to the simulated machine
-// has no account that a server could know, and is refused as one would be.
+// Signs in at a server with NTLM.
+// Real, on GSSAPI, but only with a given user name and password. Users of the simulated machine have no
+// account that a server knows, so signing in as the current user fails.
 
 #include "windef.h"
 
@@ -46,7 +46,7 @@ struct SEC_WINNT_AUTH_IDENTITY_W {
 };
 
 constexpr ULONG SECPKG_CRED_OUTBOUND = 2;
-// Without an identity, those of the caller.
+// Without an identity, uses the account of the caller.
 SECURITY_STATUS AcquireCredentialsHandleW(LPCWSTR principal, LPCWSTR package, ULONG use, void* logonId,
                                           const SEC_WINNT_AUTH_IDENTITY_W* identity, void* getKey,
                                           void* getKeyArgument, CredHandle* credentials, void* expiry);
@@ -59,8 +59,8 @@ constexpr ULONG ISC_REQ_CONFIDENTIALITY = 0x00010;
 constexpr ULONG ISC_REQ_INTEGRITY = 0x10000;
 constexpr ULONG ISC_REQ_ALLOCATE_MEMORY = 0x00100;
 constexpr ULONG SECURITY_NETWORK_DREP = 0;
-// One step of the conversation: takes the server's token, if there is one yet, and gives the next. The memory
-// for that is released with FreeContextBuffer.
+// Takes the server's token, if there is one, and returns the next token for the server. Release that with
+// FreeContextBuffer.
 SECURITY_STATUS InitializeSecurityContextW(CredHandle* credentials, CtxtHandle* context, LPCWSTR target,
                                            ULONG requirements, ULONG reserved, ULONG representation,
                                            SecBufferDesc* input, ULONG reservedToo, CtxtHandle* newContext,

@@ -1,23 +1,25 @@
 #pragma once
 
-// The computer, its system and the system's folders.
-// Simulated: 32 bits; version, name and folders are the machine's, at first Windows 10 Pro, build 19045.
+// The computer, its version of Windows, and the system folders.
+// Simulated: a 32-bit system. The machine's settings have version, name and folders. A new machine has
+// Windows 10 Pro, build 19045.
 
 #include "windef.h"
 
-// Returns the length of the path, or the size it needs when the buffer is too small. 0 is a failure.
+// Returns the length of the path, or the needed size when the buffer is too small. 0 means failure.
 UINT GetSystemDirectoryW(LPWSTR path, UINT size);
 
-// Shows a 32-bit process the system folder of a 64-bit system. Refused: this system has 32 bits.
+// On a 64-bit system, shows a 32-bit process the 64-bit system folder. Fails here, since this system has 32
+// bits.
 BOOL Wow64DisableWow64FsRedirection(void** before);
 BOOL Wow64RevertWow64FsRedirection(void* before);
 
-// Milliseconds since the computer was started.
+// Milliseconds since the start of the computer.
 std::uint64_t GetTickCount64();
 
 constexpr DWORD MAX_COMPUTERNAME_LENGTH = 15;
 
-// `size` is the buffer's, then the name's without its closing zero.
+// `size` has the size of the buffer, then the length of the name without the final zero.
 BOOL GetComputerNameA(LPSTR name, DWORD* size);
 
 constexpr DWORD VER_PLATFORM_WIN32s = 0;
@@ -46,7 +48,7 @@ struct OSVERSIONINFOEXW : OSVERSIONINFOW {
     BYTE wProductType;
 };
 
-// Old systems only fill the shorter record; the size tells which one it is.
+// Old versions of Windows only fill the short record. The size tells which record it is.
 BOOL GetVersionExW(OSVERSIONINFOW* version);
 
 BOOL GetProductInfo(DWORD major, DWORD minor, DWORD servicePackMajor, DWORD servicePackMinor, DWORD* product);
@@ -68,7 +70,7 @@ struct SYSTEM_LOGICAL_PROCESSOR_INFORMATION {
     ULONG_PTR ProcessorMask;
     LOGICAL_PROCESSOR_RELATIONSHIP Relationship;
 };
-// Real. A record for each core; the size is in bytes.
+// Real. Returns one record for each core. The size is in bytes.
 BOOL GetLogicalProcessorInformation(SYSTEM_LOGICAL_PROCESSOR_INFORMATION* records, DWORD* size);
 
 struct MEMORYSTATUSEX {

@@ -1,7 +1,7 @@
 #pragma once
 
-// Queries about the computer itself.
-// Simulated: the objects and properties that the client has asked for so far.
+// Queries about the computer.
+// Simulated: only the objects and properties that the client uses.
 
 #include "guiddef.h"
 #include "objbase.h"
@@ -23,7 +23,7 @@ struct IWbemClassObject : IUnknown {
 };
 
 struct IEnumWbemClassObject : IUnknown {
-    // Hands out one object at a time, none at the end.
+    // Returns one object at a time, and none at the end.
     virtual HRESULT Next(LONG timeout, ULONG count, IWbemClassObject** object, ULONG* returned) = 0;
 };
 
@@ -34,7 +34,7 @@ constexpr HRESULT WBEM_E_NOT_FOUND = static_cast<HRESULT>(0x80041002);
 constexpr HRESULT WBEM_E_INVALID_CLASS = static_cast<HRESULT>(0x80041010);
 
 struct IWbemServices : IUnknown {
-    // Understands SELECT * FROM a class.
+    // Only accepts SELECT * FROM a class.
     virtual HRESULT ExecQuery(BSTR language, BSTR query, LONG flags, void* context,
                               IEnumWbemClassObject** result) = 0;
 };

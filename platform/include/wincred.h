@@ -1,7 +1,7 @@
 #pragma once
 
-// The credential manager: user names and secrets that an account keeps on this machine.
-// Real; encrypted at rest.
+// The credential manager: stores user names and secrets of an account on this machine.
+// Real. They are stored encrypted.
 
 #include "windef.h"
 
@@ -18,9 +18,9 @@ struct CREDENTIALW {
     LPWSTR UserName;
 };
 
-// Replaces the account's credential for the same target. Only generic ones that stay on this machine are
-// kept.
+// Replaces the account's credential for the same target. Only supports generic credentials that stay on this
+// machine.
 BOOL CredWriteW(const CREDENTIALW* credential, DWORD flags);
-// The caller releases the result with CredFree.
+// Release the result with CredFree.
 BOOL CredReadW(LPCWSTR target, DWORD type, DWORD flags, CREDENTIALW** credential);
 void CredFree(void* credential);

@@ -1,6 +1,6 @@
 #pragma once
 
-// Certificates, and the signatures that programs carry.
+// Certificates, and the signatures of programs.
 // Real, on OpenSSL; the stores are simulated.
 
 #include "dpapi.h"
@@ -26,24 +26,23 @@ constexpr DWORD CRYPT_E_NOT_FOUND = 0x80092004;
 constexpr DWORD CRYPT_E_NO_MATCH = 0x80092009;
 constexpr DWORD CRYPT_E_NO_SIGNER = 0x8009200E;
 
-// Finds the signature in a program's file: the object is its path, and the message the only output that can
-// be had.
+// Finds the signature in a program's file. The object is the path. The message is the only supported output.
 BOOL CryptQueryObject(DWORD objectType, const void* object, DWORD content, DWORD format, DWORD flags,
                       DWORD* encoding, DWORD* foundContent, DWORD* foundFormat, HCERTSTORE* store,
                       HCRYPTMSG* message, const void** context);
 
-// Gives the signer's certificate when the message is theirs. It tells what the program's bytes should be, and
-// nobody looks at them here: see wintrust.h. Whom to trust is for the caller to decide.
+// Returns the signer's certificate if it fits the message. This does not check the bytes of the program, see
+// wintrust.h. The caller decides which signers to trust.
 BOOL CryptMsgGetAndVerifySigner(HCRYPTMSG message, DWORD storeCount, HCERTSTORE* stores, DWORD flags,
                                 PCCERT_CONTEXT* signer, DWORD* signerIndex);
 BOOL CryptMsgClose(HCRYPTMSG message);
 
 BOOL CertFreeCertificateContext(PCCERT_CONTEXT context);
 
-// The certificates that were added to the machine's store of that name; "ROOT" holds the authorities to
-// trust. Those of the computer itself are not in it: OpenSSL and Qt find them where Linux keeps them.
+// The certificates that were added to the machine's store of this name. "ROOT" has the trusted authorities.
+// Those of the host are not included: OpenSSL and Qt find them by themselves.
 HCERTSTORE CertOpenSystemStoreA(HCRYPTPROV provider, LPCSTR name);
-// The one after `previous`, which is released; null at the end.
+// Returns the next certificate and releases `previous`. Returns null at the end.
 PCCERT_CONTEXT CertEnumCertificatesInStore(HCERTSTORE store, PCCERT_CONTEXT previous);
 BOOL CertCloseStore(HCERTSTORE store, DWORD flags);
 BOOL CertAddEncodedCertificateToSystemStoreA(LPCSTR name, const BYTE* encoded, DWORD size);

@@ -1,7 +1,7 @@
 #pragma once
 
-// The basic types, with the widths they have on Windows.
-// Simulated: names only.
+// The basic types, with the same sizes as on Windows.
+// Simulated: only names.
 
 #include <cstddef>
 #include <cstdint>
@@ -26,7 +26,7 @@ using WPARAM = UINT_PTR;
 using LPARAM = LONG_PTR;
 using LRESULT = LONG_PTR;
 
-// 32 bits wide here; what leaves the process as UTF-16 goes through text::toUtf16.
+// 32 bits wide here. Convert data for other programs with text::toUtf16.
 using WCHAR = wchar_t;
 using LPWSTR = WCHAR*;
 using LPCWSTR = const WCHAR*;
@@ -43,5 +43,5 @@ constexpr BOOL TRUE = 1;
 
 inline const HANDLE INVALID_HANDLE_VALUE = reinterpret_cast<HANDLE>(static_cast<LONG_PTR>(-1));
 constexpr DWORD INFINITE = 0xFFFFFFFF;
-// Room for a path with its closing zero, where a call does not ask how much there is.
+// The size of a path with its final zero, for calls that don't take a size.
 constexpr std::size_t MAX_PATH = 260;

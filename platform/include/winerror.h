@@ -78,7 +78,7 @@ constexpr DWORD ERROR_NOT_CONNECTED = 2250;
 
 constexpr DWORD ERROR_CLIPBOARD_NOT_OPEN = 1418;
 
-// Results of COM and of the shell: negative ones are failures.
+// Results of COM and of the shell. Negative values are failures.
 using HRESULT = LONG;
 constexpr HRESULT S_OK = 0;
 constexpr HRESULT E_FAIL = static_cast<HRESULT>(0x80004005);

@@ -1,9 +1,8 @@
 #pragma once
 
-// The proxy for an address, as the system's HTTP client knows it.
-// Simulated: the user's settings, from the values "ProxyEnable", "ProxyServer", "ProxyOverride" and
-// "AutoConfigURL" in the user's part of the registry. Refused: searching the network for a proxy, and running
-// the script that names one.
+// Finds the proxy for an address.
+// Simulated: the settings are the values "ProxyEnable", "ProxyServer", "ProxyOverride" and "AutoConfigURL" in
+// the user's registry. The search for a proxy in the network fails, and so do proxy scripts.
 
 #include "wininet.h"
 
@@ -12,7 +11,7 @@ constexpr DWORD WINHTTP_ACCESS_TYPE_DEFAULT_PROXY = 0;
 HINTERNET WinHttpOpen(LPCWSTR agent, DWORD accessType, LPCWSTR proxy, LPCWSTR bypass, DWORD flags);
 BOOL WinHttpCloseHandle(HINTERNET session);
 
-// The caller releases the texts with GlobalFree; what is not set is null.
+// Release the texts with GlobalFree. Missing values are null.
 struct WINHTTP_CURRENT_USER_IE_PROXY_CONFIG {
     BOOL fAutoDetect;
     LPWSTR lpszAutoConfigUrl;

@@ -1,7 +1,7 @@
 #pragma once
 
 // Whether there is a network.
-// Simulated: the machine's setting of that name.
+// Simulated: a setting of the machine.
 
 #include "windef.h"
 

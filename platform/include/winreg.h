@@ -1,18 +1,18 @@
 #pragma once
 
 // The registry.
-// Simulated: tables of the machine, seen by all its processes at once. Names keep their letter case and are
-// found without regard to it. There is one view; the flag that chooses the 64-bit one is accepted.
+// Simulated: tables of the machine, which all its processes share. Names keep their upper and lower case, but
+// searches ignore it. The flag for the 64-bit view is accepted and has no effect.
 
 #include "windef.h"
 
 using HKEY = HANDLE;
 using REGSAM = DWORD;
-// Unsigned here, like the error codes it is compared with.
+// Unsigned here, like the error codes.
 using LSTATUS = DWORD;
 
 inline const HKEY HKEY_CLASSES_ROOT = reinterpret_cast<HKEY>(ULONG_PTR{0x80000000});
-// The root of the thread's user.
+// The registry of the user as whom the thread acts.
 inline const HKEY HKEY_CURRENT_USER = reinterpret_cast<HKEY>(ULONG_PTR{0x80000001});
 inline const HKEY HKEY_LOCAL_MACHINE = reinterpret_cast<HKEY>(ULONG_PTR{0x80000002});
 inline const HKEY HKEY_USERS = reinterpret_cast<HKEY>(ULONG_PTR{0x80000003});
@@ -28,14 +28,14 @@ constexpr REGSAM KEY_WRITE = 0x00020006;
 constexpr REGSAM KEY_ALL_ACCESS = 0x000F003F;
 
 constexpr DWORD REG_OPTION_NON_VOLATILE = 0;
-// The key is gone after the next restart.
+// The key is deleted at the next restart.
 constexpr DWORD REG_OPTION_VOLATILE = 1;
 
 constexpr DWORD REG_CREATED_NEW_KEY = 1;
 constexpr DWORD REG_OPENED_EXISTING_KEY = 2;
 
-// Data sizes are in bytes. Texts are counted with their closing zero: wide characters for the functions
-// ending in W, UTF-8 for those in A; both read what the other wrote.
+// Data sizes are in bytes. Texts include their final zero. Functions that end in W use wide characters, those
+// in A use UTF-8. Both can read the same values.
 constexpr DWORD REG_NONE = 0;
 constexpr DWORD REG_SZ = 1;
 constexpr DWORD REG_EXPAND_SZ = 2;
@@ -50,11 +50,11 @@ LSTATUS RegCreateKeyExW(HKEY key, LPCWSTR path, DWORD reserved, LPWSTR keyClass,
                         const SECURITY_ATTRIBUTES* security, HKEY* result, DWORD* disposition);
 LSTATUS RegOpenKeyExW(HKEY key, LPCWSTR path, DWORD options, REGSAM access, HKEY* result);
 LSTATUS RegOpenKeyExA(HKEY key, LPCSTR path, DWORD options, REGSAM access, HKEY* result);
-// The root of the thread's user, whom it may be impersonating.
+// Returns the registry of the user as whom the thread acts, also during an impersonation.
 LSTATUS RegOpenCurrentUser(REGSAM access, HKEY* result);
 LSTATUS RegCloseKey(HKEY key);
 
-// With `data` null or too small, `size` receives what is needed.
+// Without enough room for the data, `size` receives the needed size.
 LSTATUS RegQueryValueExW(HKEY key, LPCWSTR name, DWORD* reserved, DWORD* type, BYTE* data, DWORD* size);
 LSTATUS RegQueryValueExA(HKEY key, LPCSTR name, DWORD* reserved, DWORD* type, BYTE* data, DWORD* size);
 LSTATUS RegSetValueExW(HKEY key, LPCWSTR name, DWORD reserved, DWORD type, const BYTE* data, DWORD size);
@@ -64,17 +64,18 @@ LSTATUS RegDeleteValueW(HKEY key, LPCWSTR name);
 LSTATUS RegDeleteKeyExA(HKEY key, LPCSTR path, REGSAM view, DWORD reserved);
 LSTATUS RegDeleteKeyExW(HKEY key, LPCWSTR path, REGSAM view, DWORD reserved);
 LSTATUS RegDeleteKeyW(HKEY key, LPCWSTR path);
-// Deletes a key with all below it; without a path, all that is in `key`.
+// Deletes a key with everything below it. Without a path, only deletes the contents of `key`.
 LSTATUS RegDeleteTreeA(HKEY key, LPCSTR path);
 
-// `length` is in characters: the buffer's with room for the closing zero, then the name's without it.
+// `length` is in characters: the size of the buffer with the final zero, then the length of the name without
+// it.
 LSTATUS RegEnumKeyExW(HKEY key, DWORD index, LPWSTR name, DWORD* length, DWORD* reserved, LPWSTR keyClass,
                       DWORD* classLength, void* lastWriteTime);
 LSTATUS RegEnumValueW(HKEY key, DWORD index, LPWSTR name, DWORD* length, DWORD* reserved, DWORD* type,
                       BYTE* data, DWORD* size);
 
-// Returns at once. The restart ends the caller too; here it is one of the simulated machine, and nothing else
-// can be asked for.
+// Restarts the simulated machine and returns at once. The restart also ends the caller. No other operation is
+// supported.
 constexpr DWORD SHTDN_REASON_MAJOR_LEGACY_API = 0x00070000;
 BOOL InitiateSystemShutdownExW(LPWSTR machine, LPWSTR message, DWORD timeout, BOOL forceAppsClosed,
                                BOOL rebootAfterShutdown, DWORD reason);

@@ -1,11 +1,11 @@
 #pragma once
 
 // The service control manager.
-// Simulated: services are entries of the machine; their programs run as real processes, which the manager
-// starts, watches and starts again as the recovery options say.
+// Simulated: services are entries of the machine. Their programs run as real processes. The service manager
+// starts them, watches them, and starts them again as the recovery options say.
 //
-// Everybody may look, and send a service the controls that are its own, as long as its security descriptor
-// says nothing else; whatever changes a service takes an administrator's rights.
+// All users can query a service and send it its own controls, unless its access list says otherwise. Changing
+// a service needs the rights of an administrator.
 
 #include "securitybaseapi.h"
 
@@ -56,7 +56,7 @@ constexpr DWORD SERVICE_CONTROL_SHUTDOWN = 5;
 constexpr DWORD SERVICE_CONTROL_PARAMCHANGE = 6;
 constexpr DWORD SERVICE_CONTROL_SESSIONCHANGE = 14;
 constexpr DWORD SERVICE_CONTROL_PRESHUTDOWN = 15;
-// From here to 255 a control means what the service says.
+// The meaning of the controls from 128 to 255 depends on the service.
 constexpr DWORD SERVICE_CONTROL_USER = 128;
 
 constexpr DWORD SERVICE_ACCEPT_STOP = 0x001;
@@ -76,12 +76,12 @@ struct SERVICE_STATUS {
     DWORD dwWaitHint;
 };
 
-// Administration. An entry that is deleted while its service runs stays until the next restart, disabled;
-// creating or configuring it anew after the service has stopped makes it a service again. One that is deleted
-// while it is stopped goes at once.
+// Administration. An entry that is deleted while its service runs stays until the next restart, but is
+// disabled. After the service has stopped, creating or configuring it again restores it. The entry of a
+// stopped service is deleted at once.
 
 SC_HANDLE OpenSCManagerW(LPCWSTR machine, LPCWSTR database, DWORD access);
-// Services run as the system account, the only one there is for them; `account` must be null.
+// All services run as the system account. `account` must be null.
 SC_HANDLE CreateServiceW(SC_HANDLE manager, LPCWSTR name, LPCWSTR displayName, DWORD access, DWORD type,
                          DWORD start, DWORD errorControl, LPCWSTR binaryPath, LPCWSTR loadOrderGroup,
                          DWORD* tag, LPCWSTR dependencies, LPCWSTR account, LPCWSTR password);
@@ -89,12 +89,12 @@ SC_HANDLE OpenServiceW(SC_HANDLE manager, LPCWSTR name, DWORD access);
 BOOL CloseServiceHandle(SC_HANDLE handle);
 BOOL DeleteService(SC_HANDLE service);
 
-// Null and SERVICE_NO_CHANGE leave things as they are.
+// Null and SERVICE_NO_CHANGE keep the present value.
 BOOL ChangeServiceConfigW(SC_HANDLE service, DWORD type, DWORD start, DWORD errorControl, LPCWSTR binaryPath,
                           LPCWSTR loadOrderGroup, DWORD* tag, LPCWSTR dependencies, LPCWSTR account,
                           LPCWSTR password, LPCWSTR displayName);
 
-// What ChangeServiceConfig2W can set: a SERVICE_DESCRIPTIONW, a SERVICE_FAILURE_ACTIONSW, a
+// The data for ChangeServiceConfig2W: a SERVICE_DESCRIPTIONW, a SERVICE_FAILURE_ACTIONSW or a
 // SERVICE_FAILURE_ACTIONS_FLAG.
 constexpr DWORD SERVICE_CONFIG_DESCRIPTION = 1;
 constexpr DWORD SERVICE_CONFIG_FAILURE_ACTIONS = 2;
@@ -109,8 +109,8 @@ struct SC_ACTION {
     SC_ACTION_TYPE Type;
     DWORD Delay; // milliseconds
 };
-// The first failure is answered by the first action and so on; the last one answers all further ones. A
-// service has failed when its process ends without reporting SERVICE_STOPPED.
+// The first action is for the first failure, and so on. The last one is for all later failures. A service has
+// failed when its process ends without reporting SERVICE_STOPPED.
 struct SERVICE_FAILURE_ACTIONSW {
     DWORD dwResetPeriod; // seconds without a failure until the count starts again
     LPWSTR lpRebootMsg;
@@ -118,7 +118,7 @@ struct SERVICE_FAILURE_ACTIONSW {
     DWORD cActions;
     SC_ACTION* lpsaActions;
 };
-// When it is set, a service has also failed that reports SERVICE_STOPPED with an error.
+// If this is set, a service has also failed when it reports SERVICE_STOPPED with an error.
 struct SERVICE_FAILURE_ACTIONS_FLAG {
     BOOL fFailureActionsOnNonCrashFailures;
 };
@@ -135,10 +135,10 @@ struct QUERY_SERVICE_CONFIGW {
     LPWSTR lpDisplayName;
 };
 
-// Fails with ERROR_INSUFFICIENT_BUFFER and tells the size that is needed.
+// When the buffer is too small, fails with ERROR_INSUFFICIENT_BUFFER and returns the needed size.
 BOOL QueryServiceConfigW(SC_HANDLE service, QUERY_SERVICE_CONFIGW* config, DWORD size, DWORD* needed);
 
-// Its list of who may do what, which counts for handles that are opened from then on.
+// Sets the access list of the service. It applies to handles that are opened later.
 BOOL SetServiceObjectSecurity(SC_HANDLE service, DWORD what, SECURITY_DESCRIPTOR* descriptor);
 
 constexpr DWORD SERVICE_ACTIVE = 1;
@@ -170,21 +170,22 @@ struct ENUM_SERVICE_STATUS_PROCESSW {
 
 enum SC_ENUM_TYPE { SC_ENUM_PROCESS_INFO = 0 };
 
-// Both fail with ERROR_MORE_DATA while the buffer does not hold the rest: `needed` tells how much that takes,
-// `resume` where the next call goes on; it must start at 0.
+// When the buffer is too small for the rest of the list, both fail with ERROR_MORE_DATA. `needed` then has
+// the size for the rest, and `resume` the place where the next call continues. Set `resume` to 0 for the
+// first call.
 BOOL EnumServicesStatusW(SC_HANDLE manager, DWORD type, DWORD state, ENUM_SERVICE_STATUSW* services,
                          DWORD size, DWORD* needed, DWORD* count, DWORD* resume);
 BOOL EnumServicesStatusExW(SC_HANDLE manager, SC_ENUM_TYPE level, DWORD type, DWORD state, BYTE* services,
                            DWORD size, DWORD* needed, DWORD* count, DWORD* resume, LPCWSTR group);
 
-// Returns when the service's process has reached its dispatcher. The arguments are for the service's main
-// function.
+// Returns when the process of the service has called its dispatcher. The main function of the service gets
+// the arguments.
 BOOL StartServiceW(SC_HANDLE service, DWORD count, LPCWSTR* arguments);
-// Returns when the service's handler has.
+// Returns when the handler of the service has returned.
 BOOL ControlService(SC_HANDLE service, DWORD control, SERVICE_STATUS* status);
 BOOL QueryServiceStatus(SC_HANDLE service, SERVICE_STATUS* status);
 
-// The service's own side.
+// Functions for the process of a service.
 
 using LPSERVICE_MAIN_FUNCTIONW = void (*)(DWORD count, LPWSTR* arguments);
 struct SERVICE_TABLE_ENTRYW {
@@ -192,9 +193,9 @@ struct SERVICE_TABLE_ENTRYW {
     LPSERVICE_MAIN_FUNCTIONW lpServiceProc;
 };
 
-// Runs the first service of the table, in a thread of its own, and hands controls to its handler in the
-// calling thread, until the service has reported SERVICE_STOPPED. Fails at once with
-// ERROR_FAILED_SERVICE_CONTROLLER_CONNECT in a process that the manager has not started as a service.
+// Runs the first service of the table on a thread of its own, and passes controls to its handler on the
+// calling thread. Returns when the service has reported SERVICE_STOPPED. Fails with
+// ERROR_FAILED_SERVICE_CONTROLLER_CONNECT in a process that was not started as a service.
 BOOL StartServiceCtrlDispatcherW(const SERVICE_TABLE_ENTRYW* table);
 
 using LPHANDLER_FUNCTION_EX = DWORD (*)(DWORD control, DWORD eventType, void* eventData, void* context);

@@ -1,6 +1,6 @@
 #pragma once
 
-// Whether a program's file is as its signer has left it. Who that is, wincrypt.h tells.
+// Whether a program's file has changed since it was signed. wincrypt.h tells who has signed it.
 
 #include "guiddef.h"
 #include "windef.h"
@@ -36,5 +36,5 @@ constexpr GUID WINTRUST_ACTION_GENERIC_VERIFY_V2{
 constexpr LONG TRUST_E_NOSIGNATURE = static_cast<LONG>(0x800B0100);
 constexpr LONG TRUST_E_BAD_DIGEST = static_cast<LONG>(0x80096010);
 
-// Compares the file with what its signature says of it: that is all it does here.
+// Compares the file with its signature, and checks nothing else.
 LONG WinVerifyTrust(HWND window, GUID* action, void* data);

@@ -1,9 +1,9 @@
 #pragma once
 
-// Windows and the messages of a thread.
-// Simulated: a window here is an address for messages and shows nothing. Its messages come from this process,
-// and from the machine when something happens to the session (see platform/desktop/MachineMessages.h).
-// SIGTERM reaches every window as WM_CLOSE.
+// Windows, and the messages of a thread.
+// Simulated: a window only receives messages and shows nothing. Messages come from this process, and from the
+// machine when the session changes (see platform/desktop/MachineMessages.h). SIGTERM sends WM_CLOSE to all
+// windows.
 
 #include "windef.h"
 
@@ -53,7 +53,7 @@ constexpr UINT WM_WTSSESSION_CHANGE = 0x02B1;
 constexpr UINT WM_DWMCOMPOSITIONCHANGED = 0x031E;
 constexpr UINT WM_USER = 0x0400;
 
-// The second parameter of WM_QUERYENDSESSION and WM_ENDSESSION; 0 for a shutdown.
+// The second parameter of WM_QUERYENDSESSION and WM_ENDSESSION. It is 0 for a shutdown.
 constexpr DWORD ENDSESSION_CLOSEAPP = 0x00000001;
 constexpr DWORD ENDSESSION_LOGOFF = 0x80000000;
 
@@ -66,7 +66,7 @@ constexpr DWORD WTS_SESSION_LOGOFF = 6;
 constexpr DWORD WTS_SESSION_LOCK = 7;
 constexpr DWORD WTS_SESSION_UNLOCK = 8;
 
-// Waits for the user's click on its only button; 0 where there is no screen.
+// Waits until the user clicks the only button. Returns 0 without a screen.
 constexpr UINT MB_ICONWARNING = 0x00000030;
 constexpr int IDOK = 1;
 int MessageBoxW(HWND owner, LPCWSTR text, LPCWSTR title, UINT type);
@@ -76,53 +76,53 @@ BOOL IsWindowVisible(HWND window);
 constexpr DWORD WS_CAPTION = 0x00C00000;
 constexpr DWORD WS_SYSMENU = 0x00080000;
 
-// Classes belong to the process; `instance` is not looked at.
+// Classes belong to the process. `instance` is ignored.
 ATOM RegisterClassA(const WNDCLASSA* windowClass);
 ATOM RegisterClassW(const WNDCLASSW* windowClass);
 BOOL UnregisterClassA(LPCSTR className, HINSTANCE instance);
 BOOL UnregisterClassW(LPCWSTR className, HINSTANCE instance);
 
-// The window belongs to the calling thread, which pumps its messages and alone can destroy it. It goes with
-// the thread at the latest.
+// The window belongs to the calling thread, which must handle its messages. Only that thread can destroy it.
+// The window is destroyed when the thread ends.
 HWND CreateWindowExA(DWORD extendedStyle, LPCSTR className, LPCSTR title, DWORD style, int x, int y,
                      int width, int height, HWND parent, HANDLE menu, HINSTANCE instance, void* parameter);
 HWND CreateWindowExW(DWORD extendedStyle, LPCWSTR className, LPCWSTR title, DWORD style, int x, int y,
                      int width, int height, HWND parent, HANDLE menu, HINSTANCE instance, void* parameter);
 BOOL DestroyWindow(HWND window);
-// Destroys the window on WM_CLOSE and lets a session end.
+// Destroys the window on WM_CLOSE, and agrees to the end of a session.
 LRESULT DefWindowProcW(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
 constexpr int GWLP_USERDATA = -21;
 LONG_PTR GetWindowLongPtrW(HWND window, int index);
 LONG_PTR SetWindowLongPtrW(HWND window, int index, LONG_PTR value);
 
-// A timer brings at most one message at a time. It has no procedure but the window's.
+// A timer has at most one waiting message. A procedure of its own is not supported.
 UINT_PTR SetTimer(HWND window, UINT_PTR timer, UINT milliseconds, void* procedure);
 BOOL KillTimer(HWND window, UINT_PTR timer);
 
 BOOL PostMessageW(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
-// Fails until the thread has asked for a message or made a window. A thread of another process hears it if
-// that has a window.
+// Fails until the thread has asked for a message or has made a window. A thread of another process only gets
+// the message if it has a window.
 BOOL PostThreadMessageW(DWORD thread, UINT message, WPARAM wParam, LPARAM lParam);
 void PostQuitMessage(int exitCode);
-// A message of one's own that other programs may know too. The same name has the same number everywhere.
+// Returns the number of a message that programs define by name. The same name has the same number in all
+// processes.
 UINT RegisterWindowMessageA(LPCSTR name);
 
-// The order of a thread's messages: those sent to its windows, which are handled on the way; posted ones;
-// WM_QUIT, once nothing posted is left; timers.
+// A thread handles messages in this order: those sent to its windows, posted messages, WM_QUIT, timers.
 constexpr UINT PM_NOREMOVE = 0;
 constexpr UINT PM_REMOVE = 1;
-// In place of a window: only what was posted to the thread itself.
+// Used instead of a window: only returns messages that were posted to the thread itself.
 inline const HWND ThreadMessagesOnly = reinterpret_cast<HWND>(static_cast<LONG_PTR>(-1));
 BOOL PeekMessageW(MSG* message, HWND window, UINT first, UINT last, UINT remove);
-// 0 for WM_QUIT, -1 for a window that does not exist.
+// Returns 0 for WM_QUIT, and -1 for a window that does not exist.
 BOOL GetMessageW(MSG* message, HWND window, UINT first, UINT last);
 BOOL TranslateMessage(const MSG* message);
 LRESULT DispatchMessageW(const MSG* message);
 
-// Real, on X11: tells when another window has the user's attention, and when windows have changed places. A
-// hook hears one of these, the first in its range. The procedure runs on the thread that set it, while that
-// pumps its messages; only the event is told.
+// Real, on X11: reports when another window becomes active, and when windows move. A hook only gets the first
+// event in its range. The procedure runs on the thread that has set the hook, while that handles its
+// messages. Only the event's number is set.
 using HWINEVENTHOOK = struct WinEventHook*;
 using WINEVENTPROC = void (*)(HWINEVENTHOOK hook, DWORD event, HWND window, LONG object, LONG child,
                               DWORD thread, DWORD time);
@@ -134,31 +134,31 @@ HWINEVENTHOOK SetWinEventHook(DWORD first, DWORD last, HANDLE module, WINEVENTPR
                               DWORD thread, DWORD flags);
 BOOL UnhookWinEvent(HWINEVENTHOOK hook);
 
-// The clipboard's text. Real, on X11: the programs on the screen share it.
+// The text in the clipboard. Real, on X11: all programs on the screen share it.
 constexpr UINT CF_UNICODETEXT = 13;
 DWORD GetClipboardSequenceNumber();
-// Fails while another thread has it open, and without a screen.
+// Fails while another thread has opened the clipboard, and without a screen.
 BOOL OpenClipboard(HWND owner);
 BOOL CloseClipboard();
 BOOL EmptyClipboard();
 BOOL IsClipboardFormatAvailable(UINT format);
-// Movable memory with UTF-16 text up to a zero. It stays the clipboard's, and valid until that is closed.
-// Waits for the program that has copied it, up to half a minute.
+// Returns UTF-16 text with a final zero. It belongs to the clipboard and is valid until that is closed. Waits
+// up to half a minute for the program that has copied the text.
 HANDLE GetClipboardData(UINT format);
-// Takes the memory over.
+// Takes ownership of the memory.
 HANDLE SetClipboardData(UINT format, HANDLE memory);
 
-// -- Mouse and keys that a program plays. Real, on X11, where everybody can tell them from what the user
-// does. Nothing arrives while the logon screen has the computer's screen, but for the end of what is held.
+// -- Injected mouse and keyboard input. Real, on X11, where all programs can tell it from the user's own.
+// While the logon screen is visible, only releases of keys and buttons are accepted.
 
-// What was said with input that was played, and 0 for all else. The message is an event as the X server sends
-// it. Whoever wants to know shows all here that the thread receives, in its order.
+// The extra information of injected input, or 0 for other input. The message is an event of the X server. The
+// caller must pass all events that the thread receives, in their order.
 LPARAM GetMessageExtraInfo(const void* message);
 
-// When anybody last touched mouse or keyboard, be it a program.
+// The time of the last input by the user or by a program.
 struct LASTINPUTINFO {
     UINT cbSize;
-    // As GetTickCount was then.
+    // As GetTickCount counts it.
     DWORD dwTime;
 };
 BOOL GetLastInputInfo(LASTINPUTINFO* info);
@@ -193,7 +193,7 @@ struct INPUT {
     DWORD type;
     KEYBDINPUT ki;
 };
-// Keys only. Returns how many could be played. Letters are written as if Caps Lock were off.
+// Only supports keys. Returns the number of injected events. Letters are written as if Caps Lock were off.
 UINT SendInput(UINT count, const INPUT* inputs, int size);
 
 constexpr int SM_CXSCREEN = 0;
@@ -204,9 +204,9 @@ constexpr int SM_YVIRTUALSCREEN = 77;
 constexpr int SM_CXVIRTUALSCREEN = 78;
 constexpr int SM_CYVIRTUALSCREEN = 79;
 constexpr int SM_SERVERR2 = 89;
-// Not 0 while the process's session ends.
+// Not 0 while the session of this process ends.
 constexpr int SM_SHUTTINGDOWN = 0x2000;
-// 0 without a screen.
+// Returns 0 without a screen.
 int GetSystemMetrics(int index);
 
 constexpr int VK_SHIFT = 0x10;
@@ -225,32 +225,33 @@ constexpr int VK_RCONTROL = 0xA3;
 constexpr int VK_LMENU = 0xA4;
 constexpr int VK_RMENU = 0xA5;
 
-// All windows share one keyboard layout: the one that the user has chosen.
+// All windows share the keyboard layout that the user has chosen.
 using HKL = void*;
 HKL GetKeyboardLayout(DWORD thread);
 constexpr UINT MAPVK_VK_TO_VSC = 0;
 constexpr UINT MAPVK_VSC_TO_VK_EX = 3;
 constexpr UINT MAPVK_VK_TO_VSC_EX = 4;
 UINT MapVirtualKeyExW(UINT code, UINT type, HKL layout);
-// The virtual key, and in the next byte what to hold: 1 Shift, 2 Ctrl, 4 Alt. -1 when no key writes it.
+// Returns the virtual key, and in the next byte the keys to hold: 1 Shift, 2 Ctrl, 4 Alt. -1 when no key
+// writes the character.
 std::int16_t VkKeyScanExW(WCHAR character, HKL layout);
-// What a key writes while those are held whose state has the highest bit: one character, none, or -1 for a
-// dead key, which is not remembered.
+// Returns what a key writes together with the held keys: one character, none, or -1 for a dead key. A held
+// key has the highest bit set in its state. Dead keys are not remembered.
 int ToUnicodeEx(UINT key, UINT scanCode, const BYTE* keyStates, LPWSTR text, int size, UINT flags,
                 HKL layout);
-// 256 states. The highest bit: it is down; the lowest: it is on.
+// Returns 256 states. The highest bit means held, the lowest one means switched on.
 BOOL GetKeyboardState(BYTE* keyStates);
 
-// The screen of this process's session.
+// Locks the screen of this process's session.
 BOOL LockWorkStation();
-// Returns at once. Ending the session is all that can be asked for; it ends the caller too.
+// Ends the session, which also ends the caller. Returns at once. No other operation is supported.
 constexpr UINT EWX_LOGOFF = 0;
 BOOL ExitWindowsEx(UINT flags, DWORD reason);
 
-// How the desktop looks and behaves. The picture on it is that of this process's session: a path, empty when
-// there is none. It stays for as long as the session, since nothing here writes it to the user's profile. The
-// X server's own screen saver is meant by 16 and 17. All the others are numbers in the registry, under
-// "Control Panel\\Desktop" of whom the thread acts as, and change nothing else.
+// The appearance and behaviour of the desktop. The wallpaper is that of this process's session: a path, or an
+// empty text. It is lost at the end of the session. 16 and 17 refer to the X server's screen saver. All
+// others are numbers in the registry of the thread's user, under "Control Panel\\Desktop", and have no other
+// effect.
 constexpr UINT SPI_GETSCREENSAVEACTIVE = 16;
 constexpr UINT SPI_SETSCREENSAVEACTIVE = 17;
 constexpr UINT SPI_SETDESKWALLPAPER = 0x0014;

@@ -1,8 +1,7 @@
 #pragma once
 
-// What a program file tells about itself.
-// Real for the version of the client's own programs, which stands in their section ".version". Refused for
-// the rest: others carry no such thing here.
+// The version information in a program file.
+// Real for the client's own programs, which have it in their section ".version". Fails for other files.
 
 #include "windef.h"
 
@@ -13,7 +12,7 @@ struct VS_FIXEDFILEINFO {
     DWORD dwFileVersionLS;
 };
 
-// 0 when there is nothing.
+// Returns 0 when there is no information.
 DWORD GetFileVersionInfoSizeW(LPCWSTR path, DWORD* handle);
 BOOL GetFileVersionInfoW(LPCWSTR path, DWORD handle, DWORD size, void* data);
 BOOL VerQueryValueW(const void* data, LPCWSTR what, void** value, UINT* size);

@@ -1,7 +1,7 @@
 #pragma once
 
 // Windows sessions.
-// Simulated: a table of the machine, which the `machine` command changes.
+// Simulated: a table of the machine. The `machine` command changes it.
 
 #include "windef.h"
 
@@ -15,9 +15,9 @@ enum WTS_CONNECTSTATE_CLASS {
     WTSDisconnected = 4,
 };
 
-// What WTSQuerySessionInformationW can be asked, and what it hands out: texts, but for the state (a
-// WTS_CONNECTSTATE_CLASS), the protocol (a WORD: 0 for the console, 2 for a remote desktop) and the rest (a
-// WTSINFOEXW).
+// The values for WTSQuerySessionInformationW. The results are texts, except for the state
+// (WTS_CONNECTSTATE_CLASS), the protocol (a WORD: 0 for the console, 2 for a remote desktop) and the session
+// information (WTSINFOEXW).
 enum WTS_INFO_CLASS {
     WTSUserName = 5,
     WTSWinStationName = 6,
@@ -27,11 +27,11 @@ enum WTS_INFO_CLASS {
     WTSSessionInfoEx = 25,
 };
 
-// Windows 7 says the one for the other.
+// On Windows 7, the meanings of these two are swapped.
 constexpr LONG WTS_SESSIONSTATE_LOCK = 0;
 constexpr LONG WTS_SESSIONSTATE_UNLOCK = 1;
 
-// Its times are in units of 100 ns.
+// Times are in units of 100 ns.
 struct WTSINFOEX_LEVEL1_W {
     ULONG SessionId;
     WTS_CONNECTSTATE_CLASS SessionState;
@@ -59,13 +59,13 @@ struct WTS_PROCESS_INFOW {
     LPWSTR pProcessName;
 };
 
-// What has happened to which session, for services that hear of it.
+// The data of a session change, for Windows services.
 struct WTSSESSION_NOTIFICATION {
     DWORD cbSize;
     DWORD dwSessionId;
 };
 
-// What these hand out is released with WTSFreeMemory.
+// Release the results with WTSFreeMemory.
 BOOL WTSEnumerateSessionsW(HANDLE server, DWORD reserved, DWORD version, WTS_SESSION_INFOW** sessions,
                            DWORD* count);
 BOOL WTSEnumerateProcessesW(HANDLE server, DWORD reserved, DWORD version, WTS_PROCESS_INFOW** processes,
@@ -74,13 +74,13 @@ BOOL WTSQuerySessionInformationW(HANDLE server, DWORD session, WTS_INFO_CLASS wh
                                  DWORD* bytes);
 void WTSFreeMemory(void* memory);
 
-// WTS_CURRENT_SESSION while no session is attached to the computer's own screen.
+// Returns WTS_CURRENT_SESSION while no session uses the computer's own screen.
 DWORD WTSGetActiveConsoleSessionId();
 
-// The token of the session's user, for the system account only.
+// Returns the token of the session's user. Only for the system account.
 BOOL WTSQueryUserToken(ULONG session, HANDLE* token);
 
-// The window gets WM_WTSSESSION_CHANGE.
+// The window then gets WM_WTSSESSION_CHANGE.
 constexpr DWORD NOTIFY_FOR_THIS_SESSION = 0;
 constexpr DWORD NOTIFY_FOR_ALL_SESSIONS = 1;
 BOOL WTSRegisterSessionNotification(HWND window, DWORD flags);

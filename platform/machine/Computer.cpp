@@ -39,7 +39,8 @@ BOOL GetVersionExW(OSVERSIONINFOW* record) {
         record->dwMajorVersion = version.major;
         record->dwMinorVersion = version.minor;
         record->dwBuildNumber = version.build;
-        // Windows 95 and its successors, beside NT 4.0.
+        // Windows 95 and its successors have the version 4, too, but a smaller build or another minor number
+        // than NT 4.0.
         const bool isNt = version.major != 4 || (version.minor == 0 && version.build >= 1381);
         record->dwPlatformId = isNt ? VER_PLATFORM_WIN32_NT : VER_PLATFORM_WIN32_WINDOWS;
         const auto length =
@@ -62,7 +63,7 @@ BOOL GetProductInfo(DWORD, DWORD, DWORD, DWORD, DWORD* product) {
 }
 
 BOOL GetLogicalProcessorInformation(SYSTEM_LOGICAL_PROCESSOR_INFORMATION* records, DWORD* size) {
-    // A core's processors name each other.
+    // Each processor lists all processors of its core.
     std::map<std::string, ULONG_PTR> cores;
     const auto count = std::thread::hardware_concurrency();
     for (unsigned processor = 0; processor < count; ++processor) {

@@ -1,4 +1,4 @@
-// How programs end the use of the computer.
+// Functions with which programs end a session or shut the computer down.
 
 #include <memory>
 
@@ -17,7 +17,7 @@ namespace {
 
 using namespace platform;
 
-// Outside the client's processes, which it ends.
+// Runs as a separate process, since the client's own processes end with the session.
 DWORD startSystemEnd(std::vector<std::wstring> arguments) {
     if (Shutdown::isUnderWay()) return ERROR_SHUTDOWN_IN_PROGRESS;
     arguments.insert(arguments.begin(), L"wininit.exe");

@@ -19,7 +19,7 @@ using namespace std::chrono_literals;
 
 constexpr std::wstring_view providerEvent = L"Global\\QDMSVUCredentialEvent";
 
-// Nobody can signal it, or wait for it.
+// Programs can only check whether this event exists.
 class ProviderEvent final : public Object {};
 
 } // namespace
@@ -28,7 +28,7 @@ bool isCredentialProviderLoaded() {
     const auto session = consoleSession();
     if (!session || (session->user && !session->locked)) return false;
     const auto provider = setting("credential-provider");
-    // Its choices come up with Ctrl+Alt+Del, and what offers them takes its time.
+    // The provider appears some time after Ctrl+Alt+Del.
     return provider == "there" || (provider == "late" && sinceCtrlAltDel() >= 1s);
 }
 

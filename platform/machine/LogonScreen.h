@@ -4,15 +4,14 @@
 
 #include "windef.h"
 
-// Simulated: the lock and the logon screen, as far as programs may use them.
+// Simulated: the lock screen and the logon screen, as far as programs can use them.
 namespace platform {
 
-// Whether there is one at the computer's own screen, with the client's credential provider loaded. The
-// setting "credential-provider" can have it come late, or never.
+// Whether the logon screen is visible and has loaded the client's credential provider. With the setting
+// "credential-provider" this can happen late or never.
 bool isCredentialProviderLoaded();
 
-// What a person does there: unlocks the screen, which only its own user can, or signs in. Returns an error
-// code.
+// Unlocks the screen, which only its own user can do, or signs a user in. Returns an error code.
 DWORD enterCredentials(std::wstring_view domain, std::wstring_view user, std::wstring_view password);
 
 } // namespace platform

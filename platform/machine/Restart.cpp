@@ -37,7 +37,7 @@ bool waitUntil(Clock::time_point end, Condition isMet) {
     return true;
 }
 
-// Who hears the control has a moment to react, and then time to end by itself.
+// A service that accepts the control gets a moment to react, and then time to end by itself.
 void endServices(DWORD control, DWORD accepted, Clock::duration patience) {
     const auto start = Clock::now();
     std::vector<ServiceId> told;
@@ -86,7 +86,7 @@ bool shutDown(const char* entry) {
     journal(entry);
     endSessions();
     endServices();
-    // Services may have started some again, and have left others behind.
+    // Ending services may have started or left other programs.
     for (const auto& session : sessions()) endPrograms(session.id, 0);
 
     deletePendingFiles();

@@ -1,15 +1,15 @@
 #pragma once
 
-// What a restart does to a machine. The host runs on.
+// Restarts the simulated machine. The host is not affected.
 namespace platform {
 
-// Ends the sessions and the services with all of the client's programs, does what was put off until now, and
-// starts the machine again. False when it is going down already.
+// Ends all sessions, Windows services and programs of the client, does what was delayed until the restart,
+// and starts the machine again. Returns false when the machine is already shutting down.
 bool restartMachine();
-// The same without the start: nothing runs until the next restart.
+// Shuts the machine down. Nothing runs until the next restart.
 bool shutDownMachine();
 
-// Ends the services and their supervisors where they stand; for use during a shutdown.
+// Kills the Windows services and their supervisors. Only for use during a shutdown.
 void killServices();
 
 } // namespace platform

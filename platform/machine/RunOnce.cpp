@@ -36,7 +36,7 @@ void runOnce(const Session& session) {
         const auto key = registry::findKey(root, runOnceKey);
         if (!key) continue;
         for (const auto& value : registry::values(*key)) {
-            // Two who come at once don't both run it.
+            // Of two processes at the same time, only the one that deletes the entry runs it.
             if (registry::deleteValue(*key, value.name) && registry::isText(value.type))
                 commands.push_back(text::toWide(withoutZeros(value.data)));
         }

@@ -4,8 +4,8 @@
 
 namespace platform {
 
-// Starts the programs that are registered to run once, for the machine or for its user, in the session of a
-// user who has just signed in. An entry is removed before its program runs.
+// Starts the programs that are registered to run once, in the session of a user who has just signed in. Each
+// entry is removed before its program runs.
 void runOnce(const Session& session);
 
 } // namespace platform

@@ -13,7 +13,7 @@ namespace {
 
 using namespace platform;
 
-// 1 lets services do it, 2 the user's programs, 3 both.
+// 1 allows Windows services, 2 allows programs of the user, 3 allows both.
 DWORD policy() {
     const auto key = registry::findKey(registry::localMachine,
                                        L"SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Policies\\System");

@@ -5,7 +5,7 @@
 #include "platform/state/FoldCase.h"
 #include "winreg.h"
 
-// How services come, go and are set up.
+// Creates, deletes and configures Windows services.
 namespace {
 
 using namespace platform;
@@ -16,7 +16,7 @@ std::wstring orEmpty(LPCWSTR text) {
     return text ? text : L"";
 }
 
-// A list of texts, each with its closing zero, and one more at the end.
+// Joins texts that each end with a zero. The list has one more zero at its end.
 std::wstring joinList(LPCWSTR list) {
     std::wstring joined;
     for (; list && *list; list += std::wcslen(list) + 1)
@@ -24,7 +24,7 @@ std::wstring joinList(LPCWSTR list) {
     return joined;
 }
 
-// A service may need what every computer has; that runs.
+// A service may only depend on the network, which always runs here.
 bool isKnown(const std::wstring& dependencies) {
     return dependencies.empty() || dependencies == L"Tcpip";
 }
@@ -137,7 +137,7 @@ BOOL ChangeServiceConfig2W(SC_HANDLE handle, DWORD what, void* value) {
         }
         if (what != SERVICE_CONFIG_FAILURE_ACTIONS) return ERROR_INVALID_PARAMETER;
         const auto& recovery = *static_cast<const SERVICE_FAILURE_ACTIONSW*>(value);
-        // Without a list the one that is set stays.
+        // Without a list of actions, the present one stays.
         if (!recovery.lpsaActions) return ERROR_SUCCESS;
         const auto actions = reinterpret_cast<const BYTE*>(recovery.lpsaActions);
         database::run("UPDATE service SET reset_period = ?, actions = ? WHERE id = ?", recovery.dwResetPeriod,

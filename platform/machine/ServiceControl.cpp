@@ -37,7 +37,7 @@ void limitWaits(int socket, milliseconds patience) {
 int listenFor(ServiceId service) {
     const int descriptor = socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0);
     const auto address = addressOf(service);
-    // A former process of the service may have left it behind.
+    // A former process of the service may have left its socket.
     unlink(address.sun_path);
     if (bind(descriptor, generic(address), sizeof address) != 0 || listen(descriptor, SOMAXCONN) != 0) {
         const int error = errno;
@@ -47,7 +47,7 @@ int listenFor(ServiceId service) {
     return descriptor;
 }
 
-// A socket on which the control is under way; -1 when nobody listens.
+// Returns the socket on which the control was sent, or -1 when no service listens.
 int send(ServiceId service, const ServiceControl& control, milliseconds patience) {
     const int descriptor = socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0);
     limitWaits(descriptor, patience);

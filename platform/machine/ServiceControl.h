@@ -5,23 +5,23 @@
 
 #include "platform/machine/Services.h"
 
-// The way of a control into the process of a service, which listens while its dispatcher runs.
+// Sends controls to the process of a Windows service, which listens while its dispatcher runs.
 namespace platform {
 
 struct ServiceControl {
     DWORD control;
-    // For a change of a session: what has happened to which one.
+    // For a change of a session: the event, and the session's id.
     DWORD eventType = 0;
     DWORD session = 0;
 };
 
-// Returns what the service's handler did, ERROR_SERVICE_REQUEST_TIMEOUT when that took too long, or
-// ERROR_SERVICE_NOT_ACTIVE when nobody listens.
+// Returns the result of the service's handler, ERROR_SERVICE_REQUEST_TIMEOUT after too long a time, or
+// ERROR_SERVICE_NOT_ACTIVE when no service listens.
 DWORD sendControl(ServiceId service, const ServiceControl& control, std::chrono::milliseconds patience);
-// Leaves it to the service when it looks at the control.
+// Does not wait for the service.
 void postControl(ServiceId service, const ServiceControl& control);
 
-// The listening end.
+// Receives the controls of a service.
 class ServiceSocket {
 public:
     explicit ServiceSocket(ServiceId service);

@@ -10,7 +10,7 @@
 namespace platform {
 namespace {
 
-// What everybody may do: look, and send a running service its own controls.
+// All users can query the services, and send a running one its own controls.
 constexpr DWORD readingManager = READ_CONTROL | SC_MANAGER_CONNECT | SC_MANAGER_ENUMERATE_SERVICE;
 constexpr DWORD readingService = READ_CONTROL | SERVICE_QUERY_CONFIG | SERVICE_QUERY_STATUS |
                                  SERVICE_INTERROGATE | SERVICE_USER_DEFINED_CONTROL;

@@ -6,7 +6,7 @@
 #include "platform/system/Object.h"
 #include "winerror.h"
 
-// What a SC_HANDLE stands for: the service manager or a service, with the rights it was opened with.
+// The object behind a SC_HANDLE: the service manager or a service, with the rights with which it was opened.
 namespace platform {
 
 struct OpenManager final : Object {
@@ -24,7 +24,7 @@ struct OpenService final : Object {
 
 DWORD checkManager(SC_HANDLE handle, DWORD needed);
 
-// Calls `work` with the service behind the handle if it was opened with the rights that are needed.
+// Calls `work` with the service, if the handle was opened with the needed rights.
 template <typename Work>
 BOOL withService(SC_HANDLE handle, DWORD needed, Work work,
                  DWORD whenDeleted = ERROR_SERVICE_MARKED_FOR_DELETE) {

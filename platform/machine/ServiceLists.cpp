@@ -3,7 +3,7 @@
 #include "platform/machine/ServiceHandles.h"
 #include "platform/machine/TextWriter.h"
 
-// Lists of services, page by page.
+// Lists services in pages.
 namespace {
 
 using namespace platform;
@@ -12,8 +12,8 @@ bool isWanted(const Service& service, DWORD state) {
     return (state & (service.isStopped() ? SERVICE_INACTIVE : SERVICE_ACTIVE)) != 0;
 }
 
-// As many services as the buffer holds, from the one on at which the last page ended. `fill` makes the record
-// without its texts.
+// Writes as many services as fit into the buffer, beginning where the last page has ended. `fill` writes a
+// record without its texts.
 template <typename Record, typename Fill>
 BOOL enumerate(SC_HANDLE manager, DWORD type, DWORD state, Record* records, DWORD size, DWORD* needed,
                DWORD* count, DWORD* resume, Fill fill) {

@@ -11,22 +11,22 @@
 #include "text/Quoting.h"
 #include "text/Text.h"
 
-// Starting services and sending them controls.
+// Starts services and sends them controls.
 namespace {
 
 using namespace platform;
 
-// Starting a service and sending it a control take no longer.
+// The longest time for a start and for a control.
 constexpr std::chrono::seconds patience(30);
 
-// Returns when the service's process has reached its dispatcher, or why it has not.
+// Returns when the service's process has called its dispatcher, or with the reason for a failure.
 DWORD waitForStart(ServiceId id) {
     constexpr std::chrono::milliseconds interval(5);
     for (std::chrono::milliseconds passed(0); passed < patience; passed += interval) {
         const auto service = findService(id);
         if (!service || service->isConnected) return ERROR_SUCCESS;
         if (service->isStopped()) return service->status.dwWin32ExitCode;
-        // The supervisor may have been killed.
+        // A killed supervisor must be replaced.
         if (passed.count() % 1000 == 0) keepSupervised(*service);
         std::this_thread::sleep_for(interval);
     }
@@ -45,7 +45,7 @@ DWORD start(const Service& known, const std::wstring& arguments) {
         std::error_code ignored;
         const auto program = findProgram(text::toUtf8(splitCommandLine(service->command).front()));
         if (!std::filesystem::is_regular_file(program, ignored)) return ERROR_FILE_NOT_FOUND;
-        // A former process that is still about to end is no longer the service's.
+        // A former process that is still ending no longer belongs to the service.
         database::run(
             "UPDATE service SET state = ?, arguments = ?, exit_code = 0, specific_exit_code = 0,"
             " automatic = 0, process = NULL, connected = 0 WHERE id = ?",
@@ -58,7 +58,7 @@ DWORD start(const Service& known, const std::wstring& arguments) {
 struct ControlRule {
     DWORD control;
     DWORD access;
-    // What the service must have said that it accepts.
+    // The control is only sent to a service that accepts this.
     DWORD accepted;
 };
 constexpr ControlRule controlRules[] = {
@@ -69,7 +69,7 @@ constexpr ControlRule controlRules[] = {
     {SERVICE_CONTROL_PARAMCHANGE, SERVICE_PAUSE_CONTINUE, SERVICE_ACCEPT_PARAMCHANGE},
 };
 
-// The others only the system sends.
+// Only the system sends other controls.
 std::optional<ControlRule> ruleOf(DWORD control) {
     if (control >= SERVICE_CONTROL_USER && control <= 255)
         return ControlRule{control, SERVICE_USER_DEFINED_CONTROL, 0};

@@ -17,13 +17,13 @@
 #include "winbase.h"
 #include "wtsapi32.h"
 
-// A service as its own process sees it.
+// The functions for the process of a service.
 namespace {
 
 using namespace platform;
 using namespace std::chrono_literals;
 
-// Stands for the service that this process is.
+// The status handle of the service in this process.
 struct Status final : Object {
     explicit Status(ServiceId id) : id(id) {}
 
@@ -56,7 +56,7 @@ private:
     std::shared_ptr<HostProcess> _supervisor;
 };
 
-// Set once: a process is one service at most. Never destroyed, since the service's threads may outlast it.
+// Set once, since a process has at most one service. Never destroyed: the service's threads may still use it.
 std::atomic<Dispatcher*> dispatcher = nullptr;
 
 void Dispatcher::run(LPSERVICE_MAIN_FUNCTIONW serviceMain, std::vector<std::wstring> arguments) {
@@ -74,12 +74,12 @@ void Dispatcher::run(LPSERVICE_MAIN_FUNCTIONW serviceMain, std::vector<std::wstr
         pollfd sources[] = {{_stopped, POLLIN, 0},
                             {_socket.descriptor(), POLLIN, 0},
                             {_supervisor ? _supervisor->descriptor() : -1, POLLIN, 0}};
-        // Without a supervisor a new one is on its way.
+        // Without a supervisor, check regularly for a new one.
         if (poll(sources, std::size(sources), _supervisor ? -1 : 500) < 0) continue;
         if (sources[0].revents) break;
         if (sources[1].revents) _socket.handleNext([this](const auto& control) { return handle(control); });
     }
-    // The process goes on to its end now; the main function has said its last word and returns.
+    // The main function has reported the end of the service. Give it some time to return.
     ended.wait_for(5s);
 }
 
@@ -94,7 +94,7 @@ DWORD Dispatcher::handle(const ServiceControl& control) const {
 void Dispatcher::watchSupervisor() {
     if (_supervisor && !_supervisor->hasEnded()) return;
     _supervisor = nullptr;
-    // Nobody would ever end this process.
+    // Without the machine, no other process would end this one.
     if (!machineExists()) _exit(1);
     database::errorCodeOf([this]() -> DWORD {
         const auto service = findService(_id);
@@ -111,11 +111,11 @@ void Dispatcher::watchSupervisor() {
 DWORD dispatch(LPSERVICE_MAIN_FUNCTIONW serviceMain) {
     const auto self = currentProcess();
     const auto service = findService(self);
-    // One that took too long has been given up.
+    // The service manager has given up a process that took too long.
     if (!service || service->isStopped()) return ERROR_FAILED_SERVICE_CONTROLLER_CONNECT;
     if (service->isConnected) return ERROR_SERVICE_ALREADY_RUNNING;
 
-    // Controls find it from the moment on in which the service counts as connected.
+    // Set this first: controls are sent as soon as the service counts as connected.
     dispatcher = new Dispatcher(*service);
     database::run("UPDATE service SET connected = 1, automatic = 0 WHERE process = ?", self.number());
     auto arguments = splitCommandLine(L"service " + service->arguments);

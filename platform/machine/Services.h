@@ -13,9 +13,9 @@ namespace platform {
 
 using ServiceId = std::int64_t;
 
-// A service as it stands in the machine's database, where all who have to do with it change it: its
-// administrator (ServiceConfiguration.cpp, ServiceOperation.cpp), its supervisor (Supervisor.cpp) and the
-// service itself (ServiceProcess.cpp).
+// A Windows service as it is stored in the machine's database. Several parts change it: the administration
+// (ServiceConfiguration.cpp, ServiceOperation.cpp), the service's supervisor (Supervisor.cpp) and its own
+// process (ServiceProcess.cpp).
 struct Service {
     ServiceId id;
     std::wstring name;
@@ -24,28 +24,27 @@ struct Service {
     std::wstring dependencies;
     DWORD start;
     DWORD errorControl;
-    // It was deleted while it ran and goes with the next restart.
+    // The service was deleted while it ran. The entry disappears at the next restart.
     bool isDeleted;
 
     SERVICE_STATUS status;
-    // Its supervisor starts it, or has started it, without having been asked: after a failure or with the
-    // machine.
+    // The supervisor starts the service by itself: after a failure, or at the start of the machine.
     bool isAutomatic;
-    // For its main function, as a command line.
+    // The arguments of the main function, as a command line.
     std::wstring arguments;
     std::optional<ProcessKey> process;
-    // Whether that process has reached its dispatcher.
+    // Whether the process has called its dispatcher.
     bool isConnected;
     std::optional<ProcessKey> supervisor;
 
     bool isStopped() const { return status.dwCurrentState == SERVICE_STOPPED; }
 };
 
-// In the order in which they were created.
+// In the order of their creation.
 std::vector<Service> services();
 std::optional<Service> findService(ServiceId id);
 std::optional<Service> findService(std::wstring_view name);
-// The one that runs in this process.
+// The service that runs in this process.
 std::optional<Service> findService(const ProcessKey& process);
 
 } // namespace platform

@@ -21,7 +21,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// Programs get this long to end by themselves when their session does.
+// When their session ends, programs have this much time to end by themselves.
 constexpr auto patience = 5s;
 
 void tell(DWORD session, DWORD change) {
@@ -42,7 +42,7 @@ bool setLocked(DWORD id, bool locked) {
     return changed > 0;
 }
 
-// The client's programs of a session, but never a shell or a terminal that happens to use this machine.
+// The programs of the client in a session. A shell or terminal that uses this machine is not included.
 std::vector<DWORD> programsOf(DWORD session) {
     std::vector<DWORD> programs;
     for (const auto& process : runningProcesses()) {
@@ -54,7 +54,7 @@ std::vector<DWORD> programsOf(DWORD session) {
     return programs;
 }
 
-// Where a user is still signed in who has given the console to another one.
+// The session in which the user is still signed in after another user has taken the console.
 std::optional<DWORD> sessionLeftBy(const Account& account) {
     for (const auto& session : sessions()) {
         if (session.station.empty() && session.user && session.user->sid == account.sid) return session.id;
@@ -85,8 +85,8 @@ void announceEnd(DWORD session, DWORD reason) {
 
 void endPrograms(DWORD session, DWORD reason) {
     closeSession(session);
-    // Who has no window can't be told, and goes when the others have gone: they may still need it. Who gets
-    // one after this look is told then, and not taken for told.
+    // A program without a window can't be told. It ends last, since the others may need it. A program that
+    // opens a window later is told in the next round.
     std::set<DWORD> told;
     for (const auto id : programsOf(session)) {
         if (postToProcess(id, WM_NULL, 0, 0)) told.insert(id);
@@ -143,7 +143,7 @@ std::optional<DWORD> signIn(const Account& account, bool remote) {
 std::optional<DWORD> switchUser(const Account& account) {
     const auto former = consoleSession();
     if (!former || (former->user && former->user->sid == account.sid)) return std::nullopt;
-    // A logon screen goes, and its programs with it.
+    // The session of the logon screen ends, with its programs.
     if (!former->user) endPrograms(former->id, ENDSESSION_LOGOFF);
 
     database::Transaction transaction;

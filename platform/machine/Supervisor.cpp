@@ -21,7 +21,7 @@ namespace {
 using namespace std::chrono_literals;
 using std::chrono::milliseconds;
 
-// A process that has reported its stop gets this long to end.
+// The time that a process has to end after it has reported its stop.
 constexpr int secondsToLeave = 20;
 
 std::int64_t now() {
@@ -29,7 +29,7 @@ std::int64_t now() {
     return std::chrono::duration_cast<milliseconds>(time).count();
 }
 
-// Where services start.
+// The working folder of services.
 std::filesystem::path systemFolder() {
     wchar_t folder[4096] = {};
     GetSystemDirectoryW(folder, std::size(folder));
@@ -48,7 +48,7 @@ std::shared_ptr<HostProcess> launchProgram(std::vector<std::wstring> arguments, 
     return process;
 }
 
-// When and whether a service is started again.
+// Decides when and whether a service is started again.
 struct Recovery {
     explicit Recovery(ServiceId id) {
         auto rows = database::query(
@@ -65,7 +65,7 @@ struct Recovery {
 
     void countFailure() {
         const auto passed = now() - failedAt;
-        // The host's clock starts again with the host.
+        // The host's clock starts again at 0 when the host restarts.
         const bool isForgotten =
             passed < 0 || (resetPeriod != INFINITE && passed >= std::int64_t{resetPeriod} * 1000);
         failures = isForgotten ? 1 : failures + 1;
@@ -90,10 +90,11 @@ struct Recovery {
     bool errorsAreFailures = false;
 };
 
-// The service's process has ended, after it has reported so or without.
+// The service's process has ended, with or without a report.
 void noteEnd(const Service& service) {
     Recovery recovery(service.id);
-    // Who asked for a start that came to nothing is told, and decides.
+    // A failed start is reported to the caller, who decides what to do. It does not count as a failure of the
+    // service.
     const bool isFailure = service.isStopped() ? service.isConnected && recovery.errorsAreFailures &&
                                                      service.status.dwWin32ExitCode != ERROR_SUCCESS
                                                : service.isConnected || service.isAutomatic;
@@ -136,7 +137,7 @@ public:
 private:
     enum class Task { Start, Watch, Wait, Leave };
 
-    // Only one supervisor is in office.
+    // Makes sure that only one supervisor is active.
     bool takeOver() const {
         database::Transaction transaction;
         const auto service = findService(_id);
@@ -166,7 +167,8 @@ private:
             database::run("UPDATE service SET state = ?, arguments = '', connected = 0 WHERE id = ?",
                           SERVICE_START_PENDING, _id);
         } else if (task == Task::Leave) {
-            // In the same moment: who starts the service now finds that it needs a new supervisor.
+            // In the same transaction: a process that starts the service now must see that it needs a new
+            // supervisor.
             database::run("UPDATE service SET supervisor = NULL, automatic = 0 WHERE id = ?", _id);
         }
         transaction.commit();
@@ -180,9 +182,9 @@ private:
         if (const auto service = findService(_id)) noteEnd(*service);
     }
 
-    // Until its end.
+    // Waits until the process ends.
     void watch(const std::shared_ptr<HostProcess>& process) const {
-        // It is just ending.
+        // The process is just ending.
         if (!process) return std::this_thread::sleep_for(10ms);
         for (int seconds = 0; !process->wait(1s).value_or(true);) {
             const auto service = machineExists() ? findService(_id) : std::nullopt;
@@ -218,11 +220,12 @@ void becomeService(ServiceId id, const ProcessKey& supervisor) {
     {
         database::Transaction transaction;
         const auto service = findService(id);
-        // Its supervisor may have been killed and replaced since.
+        // The supervisor may have been killed and replaced since.
         const bool isWanted = service && !service->process && !service->isStopped() && service->supervisor &&
                               service->supervisor->number() == supervisor.number();
         if (!isWanted) return;
-        // Noted before the real program begins, so that no process of a service is ever unknown.
+        // Store the process before the real program begins, so that every process of a service is always
+        // known.
         database::run("UPDATE service SET process = ?, connected = 0 WHERE id = ?", currentProcess().number(),
                       id);
         transaction.commit();

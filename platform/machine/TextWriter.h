@@ -7,7 +7,7 @@
 
 namespace platform {
 
-// Puts texts one behind the other into memory of the caller.
+// Writes texts one after the other into a buffer of the caller.
 class TextWriter {
 public:
     explicit TextWriter(void* start) : _next(static_cast<wchar_t*>(start)) {}

@@ -45,8 +45,8 @@ std::optional<registry::KeyId> rootKey(HKEY predefined) {
     return std::nullopt;
 }
 
-// People change what is below their own key; the rest is the administrators'. A key can have a list of
-// its own.
+// Users can change their own part of the registry. Only administrators can change the rest. A key can have an
+// access list of its own.
 bool isAllowed(REGSAM access, registry::KeyId key) {
     constexpr REGSAM toChange = KEY_ALL_ACCESS & ~KEY_READ;
     auto rows = database::query("SELECT access FROM registry_key WHERE id = ?", key);
@@ -66,7 +66,7 @@ void setAccess(registry::KeyId key, const ACL& access) {
                   database::Blob(list, list + sizeof(access)), key);
 }
 
-// Calls `work` with the key behind the handle if it was opened with the rights that are needed.
+// Calls `work` with the key, if the handle was opened with the needed rights.
 template <typename Work>
 LSTATUS withKey(HKEY handle, REGSAM needed, Work work) {
     return errorCodeOf([&]() -> LSTATUS {
@@ -79,7 +79,7 @@ LSTATUS withKey(HKEY handle, REGSAM needed, Work work) {
     });
 }
 
-// What to say when something was not found in a key: another process may have deleted the key itself.
+// The error code when something is missing in a key: another process may have deleted the key itself.
 LSTATUS missingIn(registry::KeyId key, LSTATUS otherwise = ERROR_FILE_NOT_FOUND) {
     return registry::exists(key) ? otherwise : ERROR_KEY_DELETED;
 }
@@ -95,7 +95,7 @@ LSTATUS openKey(HKEY from, const std::wstring& path, REGSAM access, HKEY* result
     });
 }
 
-// Data as the caller of a function in A or W reads it.
+// Converts data for a function that ends in A or W.
 template <typename Char>
 database::Blob encode(const registry::Value& value) {
     if (std::is_same_v<Char, char> || !registry::isText(value.type)) return value.data;
@@ -104,7 +104,7 @@ database::Blob encode(const registry::Value& value) {
     return {bytes, bytes + text.size() * sizeof(wchar_t)};
 }
 
-// And back: wide texts are stored in UTF-8.
+// Converts data of the caller. Wide texts are stored in UTF-8.
 database::Blob decode(DWORD type, const BYTE* data, DWORD size) {
     if (!registry::isText(type)) return {data, data + size};
     std::wstring text(size / sizeof(wchar_t), L'\0');
@@ -135,7 +135,7 @@ LSTATUS queryValue(HKEY handle, const Char* name, DWORD* type, BYTE* data, DWORD
     });
 }
 
-// Without its closing zero; `length` counts characters.
+// Writes the name without its final zero. `length` is in characters.
 LSTATUS handOutName(const std::wstring& name, LPWSTR buffer, DWORD* length) {
     if (!buffer || !length) return ERROR_INVALID_PARAMETER;
     if (*length <= name.size()) return ERROR_MORE_DATA;

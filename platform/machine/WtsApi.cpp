@@ -17,7 +17,7 @@ BOOL succeeded(DWORD error) {
     return error == ERROR_SUCCESS;
 }
 
-// Texts, states and protocols all leave as a block of their own.
+// Copies a value into a block of its own, for texts, states and protocols.
 DWORD handOut(const void* value, std::size_t size, LPWSTR* result, DWORD* bytes) {
     void* const block = std::malloc(size);
     if (!block) return ERROR_NOT_ENOUGH_MEMORY;
@@ -63,7 +63,7 @@ BOOL WTSQuerySessionInformationW(HANDLE, DWORD id, WTS_INFO_CLASS what, LPWSTR* 
             }
             case WTSSessionInfoEx: {
                 const LONG flags = session->locked ? WTS_SESSIONSTATE_LOCK : WTS_SESSIONSTATE_UNLOCK;
-                // No remote desktop has a mouse or a keyboard here.
+                // Remote sessions have no mouse or keyboard here.
                 constexpr std::int64_t unitsPerSecond = 10'000'000;
                 const WTSINFOEXW info{1,
                                       {{session->id,

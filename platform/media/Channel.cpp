@@ -21,7 +21,7 @@ struct Header {
 // More than a browser can send at once.
 constexpr std::uint32_t longestText = 16 << 20;
 
-// Room for one file that travels along.
+// Room for one file descriptor that is sent with the message.
 union Ancillary {
     cmsghdr header;
     char bytes[CMSG_SPACE(sizeof(int))];
@@ -64,7 +64,7 @@ bool Channel::send(const Message& message) {
             if (errno == EINTR) continue;
             return false;
         }
-        // The file has gone with the first bytes.
+        // The file was sent with the first bytes.
         envelope.msg_control = nullptr;
         envelope.msg_controllen = 0;
         auto rest = static_cast<std::size_t>(sent);

@@ -6,12 +6,12 @@
 #include <optional>
 #include <string>
 
-// What the two halves of the media library tell each other: the thin one in the client's process, and the
-// program that does the work. Both come from one build.
+// The messages between the two parts of the media library: the small part in the client's process, and the
+// media program that does the work. Both are always from the same build.
 namespace platform::media {
 
 enum class Kind : std::uint32_t {
-    // To the program.
+    // Messages to the program.
     Session, // text: SessionSettings
     Proxy,   // a: port; text: host, user and password, each with its end
     LogLevel,
@@ -24,7 +24,7 @@ enum class Kind : std::uint32_t {
     Quantization,  // a: -1 when not given
     SignOfLife,    // comes back as it is
 
-    // From the program.
+    // Messages from the program.
     Answer,
     Connected,
     Disconnected,
@@ -52,24 +52,24 @@ struct Message {
     std::int32_t a = 0;
     std::int32_t b = 0;
     std::string text = {};
-    // Owned by whoever reads the message; the sender keeps its own.
+    // The receiver owns the file. The sender keeps its own descriptor.
     int file = -1;
 };
 
-// One end of the socket between them. One thread may read and others write.
+// One end of the socket between the two parts. One thread can read while others write.
 class Channel {
 public:
-    // Takes the socket over.
+    // Takes ownership of the socket.
     explicit Channel(int socket) : _socket(socket) {}
     ~Channel();
     Channel(const Channel&) = delete;
     Channel& operator=(const Channel&) = delete;
 
-    // Waits for room. False when the other end is gone.
+    // Waits for room. Returns false when the other side has gone.
     bool send(const Message& message);
-    // Waits for a message. Nothing when the other end is gone.
+    // Waits for a message. Returns nothing when the other side has gone.
     std::optional<Message> receive();
-    // Ends both, also for threads that wait in them.
+    // Ends both calls, also on threads that wait in them.
     void close();
 
     int socket() const { return _socket; }

@@ -58,7 +58,7 @@ qdmmedialib::IVideoFrame* qdmmedialib::IVideoFrame::CreateFromARGB1555(const voi
                                                                        int rotation, std::int64_t) {
     return createFrame(pixels, size, 2, width, height, isTopDown, rotation,
                        [](std::uint32_t* target, const char* source, std::size_t count) {
-                           // 31 becomes 255.
+                           // Five bits become eight: 31 becomes 255.
                            const auto widen = [](std::uint32_t value) { return value << 3 | value >> 2; };
                            for (std::size_t i = 0; i < count; ++i) {
                                std::uint16_t pixel;

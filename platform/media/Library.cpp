@@ -36,8 +36,7 @@ void Library::log(int level, const std::string& line) {
     using qdmmedialib::ILoggerListener;
     static constexpr void (ILoggerListener::*calls[])(const char*) = {
         &ILoggerListener::trace, &ILoggerListener::info, &ILoggerListener::warning, &ILoggerListener::error};
-    // Not in one expression with the call: with sanitizers GCC 12 takes the first one then, whatever the
-    // level.
+    // Two statements: in a single one, GCC 12 with sanitizers always takes the first function.
     const auto call = calls[level < 0 || level > 3 ? 3 : level];
     (_logger->*call)(line.c_str());
 }

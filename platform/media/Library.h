@@ -9,7 +9,7 @@ namespace platform::media {
 
 class Session;
 
-// The library as one of its users sees it. Its sessions go before it.
+// The media library of one owner. Destroy its sessions first.
 class Library final : public qdmmedialib::IZizovIzovevIdi {
 public:
     void release() override { delete this; }
@@ -22,14 +22,14 @@ public:
     void setLoggerListener(qdmmedialib::ILoggerListener* listener) override;
     void setLogLevel(int level) override;
 
-    // For its sessions, on any thread.
+    // For the sessions, on any thread.
     void log(int level, const std::string& line);
     void reportError(std::uint8_t code, const char* message);
     int logLevel();
     void remove(Session* session);
 
 private:
-    // Held while a listener is called, so that none is called that has been replaced.
+    // Held during the calls of a listener, so that a replaced listener gets no more calls.
     std::mutex _mutex;
     qdmmedialib::IZizovIzovevIdiListener* _listener = nullptr;
     qdmmedialib::ILoggerListener* _logger = nullptr;

@@ -24,13 +24,13 @@ using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
 constexpr auto programName = L"ZizovIzovevIdi.exe";
-// A program that was started anew and ends before this time would go on like that for ever.
+// A new program that ends before this time is not replaced. It would fail again and again.
 constexpr auto shortLife = 10s;
-// After this time without a word it is asked for a sign of life, for which it has as long again.
+// After this silence, the program is asked for a sign of life. It has the same time to answer.
 constexpr int longestSilenceMs = 10'000;
-// Far more than any browser offers.
+// Far longer than the offer of any browser.
 constexpr std::size_t longestOffer = 256 * 1024;
-// What may wait for the data channel.
+// The most messages that wait for the data channel.
 constexpr std::size_t mostWaiting = 1000;
 
 constexpr int trace = 0, warning = 2, error = 3;
@@ -49,7 +49,7 @@ std::string bytesOf(const SessionSettings& settings) {
     return {reinterpret_cast<const char*>(&settings), sizeof settings};
 }
 
-// Lines of a program's output, put together from what comes.
+// Splits a program's output into lines.
 class Lines {
 public:
     explicit Lines(Library& library) : _library(library) {}
@@ -57,7 +57,7 @@ public:
         if (!_rest.empty()) log(_rest);
     }
 
-    // False at the end.
+    // Returns false at the end of the output.
     bool read(int file) {
         char bytes[4096];
         const auto size = ::read(file, bytes, sizeof bytes);
@@ -70,7 +70,7 @@ public:
     }
 
 private:
-    // The encoder remarks on each start how it adapts its settings.
+    // The encoder prints a remark about its settings at each start.
     void log(const std::string& line) {
         _library.log(line.rfind("[OpenH264]", 0) == 0 ? trace : warning, line);
     }
@@ -93,7 +93,7 @@ Session::Session(Library& library, qdmmedialib::INetwork* network,
         set({Kind::Proxy, proxy.port, 0, text});
     }
     setMaxResolution(features.videoConstraint.maxWidth, features.videoConstraint.maxHeight);
-    // At once, so that no offer is lost: it waits for the start.
+    // Set this now, so that no offer is lost. An offer waits for the start.
     network->setListener(this);
 }
 
@@ -321,14 +321,15 @@ bool Session::runProgram(bool isFirst) {
         if (!isFirst) {
             _outgoing.clear();
             for (const auto& [kind, setting] : _settings) _outgoing.push_back(setting);
-            // A screen that stands still sends no other.
+            // The new program has no picture. While the screen does not change, no new one would come, so
+            // send the last one again.
             _isFrameOnItsWay = false;
             if (!_next) _next = _sent;
         }
         hasOffer = std::any_of(_outgoing.begin(), _outgoing.end(),
                                [](const auto& message) { return message.kind == Kind::Offer; });
     }
-    // What was offered to a former program, or to nobody, has no answer.
+    // No offer is left that the new program could answer. Ask for a new one.
     if (!hasOffer) send("restart");
 
     std::thread writer([&] { write(channel); });
@@ -341,7 +342,7 @@ bool Session::runProgram(bool isFirst) {
     }
     writer.join();
     close(output[0]);
-    // One that hangs would stay on the customer's computer.
+    // A program that hangs would stay on the customer's computer.
     process->terminate(1);
     return true;
 }
@@ -388,7 +389,7 @@ void Session::read(Channel& channel, int output) {
         if (!message) break;
         handle(*message);
     }
-    // Its last words. Whoever closed the channel does not wait for them.
+    // Reads the last lines of the output, without waiting for more.
     pollfd rest{output, POLLIN, 0};
     while (poll(&rest, 1, 0) > 0 && lines.read(output)) {
     }

@@ -16,8 +16,8 @@ namespace platform::media {
 
 class Library;
 
-// One session of the library, with a media program that does its work. When that ends, another takes its
-// place and the browser is asked for a new offer.
+// A session of the media library. A media program does its work. When that program ends, a new one takes its
+// place, and the browser is asked for a new offer.
 class Session final : public qdmmedialib::IMediaSession,
                       private qdmmedialib::INetworkListener,
                       private qdmmedialib::IVideoFrameSink {
@@ -26,7 +26,7 @@ public:
             const qdmmedialib::ProxyInfo& proxy);
     ~Session() override;
 
-    // The program starts beside the caller, who does not wait for it.
+    // Returns at once. The program starts on another thread.
     void start() override;
     void disconnect() override;
     void release() override { delete this; }
@@ -49,29 +49,30 @@ private:
     void push(qdmmedialib::IVideoFrame* frame) override;
 
     void run();
-    // Returns when the program has ended; false when it never started.
+    // Returns when the program has ended. False when it could not start.
     bool runProgram(bool isFirst);
     void write(Channel& channel);
     void read(Channel& channel, int output);
     void handle(const Message& message);
     void endConnection();
-    // For good: nobody takes the program's place.
+    // The session has ended for good, and gets no new program.
     void reportEnd();
     void end();
     void send(const char* type);
 
-    // Kept, so that the next program hears of it too.
+    // Stores the setting, so that a new program gets it, too.
     void set(Message message);
-    // In the place of one of its kind that still waits.
+    // Replaces a waiting message of the same kind.
     void queueLatest(Message message);
     void setStream(bool isStarted);
-    // Gives the sink to whoever makes the pictures, as long as somebody sees them.
+    // Gives the sink to the source of the pictures while the technician can see them.
     void offerSink();
 
     Library& _library;
     const PictureSender _sender;
 
-    // Held while a listener is called, so that none is called that has been replaced. They may call back.
+    // Held during the calls of a listener, so that a replaced listener gets no more calls. Listeners may call
+    // this object.
     std::recursive_mutex _listeners;
     qdmmedialib::INetwork* _network;
     qdmmedialib::IMediaSessionListener* _listener = nullptr;
@@ -80,12 +81,12 @@ private:
     bool _hasSink = false;
     bool _isStreamReported = false;
 
-    // For what follows.
+    // Protects the members below.
     std::mutex _mutex;
     std::condition_variable _changed;
     std::map<Kind, Message> _settings;
     std::deque<Message> _outgoing;
-    // What the program reads or has read last, and what comes after it.
+    // The frame that the program reads or has read last, and the next one.
     std::shared_ptr<Frame> _sent;
     std::shared_ptr<Frame> _next;
     bool _isFrameOnItsWay = false;
@@ -93,7 +94,7 @@ private:
     bool _isConnected = false;
     bool _isChannelOpen = false;
     bool _isStopped = false;
-    // Of the running program; null in between.
+    // The channel to the running program. Null while there is none.
     Channel* _channel = nullptr;
 
     std::thread _thread;

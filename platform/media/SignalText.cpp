@@ -9,8 +9,8 @@ namespace platform::media {
 
 std::optional<Signal> readSignal(const char* json) {
     rapidjson::Document document;
-    // Nested as deep as an attacker likes. With its length, since the check of a character that is cut off at
-    // the end goes on behind it.
+    // The text may be nested very deeply, so don't parse by recursion. Pass its length: the check of the
+    // encoding could otherwise read beyond the end.
     constexpr unsigned flags = rapidjson::kParseIterativeFlag | rapidjson::kParseValidateEncodingFlag;
     document.Parse<flags>(json, std::strlen(json));
     if (document.HasParseError() || !document.IsObject()) return std::nullopt;

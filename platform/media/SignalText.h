@@ -5,7 +5,7 @@
 
 namespace platform::media {
 
-// What is said on the signalling road: {"type": "offer", "data": "..."}.
+// A message before the connection: {"type": "offer", "data": "..."}.
 struct Signal {
     std::string type;
     std::string data;

@@ -7,8 +7,7 @@
 
 namespace platform {
 
-// A certificate as the system hands it out, with the memory that it points to. CertFreeCertificateContext
-// deletes it.
+// A certificate and its memory. CertFreeCertificateContext deletes it.
 struct Certificate final : CERT_CONTEXT {
     explicit Certificate(std::vector<BYTE> encoded, std::size_t position = 0)
         : CERT_CONTEXT{X509_ASN_ENCODING, nullptr, 0}, position(position), _bytes(std::move(encoded)) {
@@ -18,7 +17,7 @@ struct Certificate final : CERT_CONTEXT {
     Certificate(const Certificate&) = delete;
     Certificate& operator=(const Certificate&) = delete;
 
-    // Its place in the store that it was taken from.
+    // The index in the certificate store.
     const std::size_t position;
 
 private:

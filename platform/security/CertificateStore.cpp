@@ -12,12 +12,12 @@ namespace {
 
 using namespace platform;
 
-// As it was when it was opened.
+// The content of the store when it was opened.
 struct Store final : Object {
     std::vector<registry::Value> certificates;
 };
 
-// Each certificate is a value there, named by its thumbprint.
+// Each certificate is a registry value, named by its thumbprint.
 std::wstring storeKey(LPCSTR name) {
     return L"SOFTWARE\\Microsoft\\SystemCertificates\\" + text::toWide(name) + L"\\Certificates";
 }

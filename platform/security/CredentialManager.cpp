@@ -17,7 +17,7 @@ std::string nameOf(LPCWSTR target) {
     return "credential:" + text::toUtf8(target);
 }
 
-// The user name with its terminator, then the blob.
+// The user name with a final zero, then the secret.
 Bytes encode(const CREDENTIALW& credential) {
     const auto user = text::toUtf8(credential.UserName ? credential.UserName : L"");
     Bytes content(user.c_str(), user.c_str() + user.size() + 1);
@@ -26,7 +26,7 @@ Bytes encode(const CREDENTIALW& credential) {
     return content;
 }
 
-// One block, so that one CredFree releases the credential with all that it points to.
+// Everything is in one block, so that one CredFree releases it.
 CREDENTIALW* decode(const std::wstring& target, const Bytes& content) {
     const std::string userText(reinterpret_cast<const char*>(content.data()));
     const auto user = text::toWide(userText);

@@ -11,7 +11,8 @@ namespace {
 constexpr std::string_view mark = "SIGNED-1";
 constexpr std::uint64_t hashSize = 32;
 constexpr std::uint64_t footerSize = hashSize + sizeof(std::uint64_t) + mark.size();
-// Far above any message with one certificate; a damaged length must not make us read a whole program as one.
+// Far more than a message with one certificate needs. A damaged length must not lead to reading the whole
+// program.
 constexpr std::uint64_t largestMessage = 64 * 1024;
 
 constexpr unsigned messageFlags = CMS_DETACHED | CMS_BINARY;
@@ -21,7 +22,7 @@ struct Trailer {
     std::string message;
 };
 
-// What follows a message.
+// The data after the message.
 std::string makeFooter(const std::string& message) {
     std::string footer(hashSize, '\0');
     EVP_Digest(message.data(), message.size(), reinterpret_cast<unsigned char*>(footer.data()), nullptr,
@@ -62,7 +63,7 @@ std::optional<Trailer> readTrailer(std::istream& file) {
     return Trailer{programSize, std::move(*message)};
 }
 
-// Hands OpenSSL the first bytes of a file piece by piece, however large it is.
+// Gives OpenSSL the first bytes of a file in pieces, so that the file can be large.
 class ProgramReader {
 public:
     ProgramReader(std::istream& file, std::uint64_t size) : _file(file), _left(size) {
@@ -86,7 +87,7 @@ public:
     }
 
 private:
-    // 0 at the end; -1 when the file has become shorter than it was.
+    // Returns 0 at the end, and -1 when the file has become shorter.
     int read(char* out, int size) {
         const auto wanted = static_cast<std::streamsize>(std::min<std::uint64_t>(_left, std::max(size, 0)));
         if (!_file.read(out, wanted)) return -1;
@@ -107,7 +108,7 @@ std::string encode(CMS_ContentInfo* message) {
     return bytes;
 }
 
-// Nothing may follow the message inside its place.
+// No other data may follow the message.
 openssl::Cms decode(const std::string& bytes) {
     auto* in = reinterpret_cast<const unsigned char*>(bytes.data());
     const auto* end = in + bytes.size();
@@ -166,13 +167,13 @@ openssl::Certificate FileSignature::signer() const {
 }
 
 openssl::Certificate FileSignature::verify(BIO* program, unsigned flags) const {
-    // Not the chain: there is no authority that both sides know, and a signature outlives its certificate's
-    // dates.
+    // The certificate's chain is not checked: there is no common authority, and a signature stays valid after
+    // the certificate has expired.
     flags |= messageFlags | CMS_NO_SIGNER_CERT_VERIFY;
     if (CMS_verify(_message.get(), nullptr, nullptr, program, nullptr, flags) != 1) return nullptr;
 
     const openssl::CertificateList signers(CMS_get0_signers(_message.get()));
-    // With several signers it would be open whose program this is.
+    // With several signers it would be unclear whose program this is.
     if (!signers || sk_X509_num(signers.get()) != 1) return nullptr;
     openssl::Certificate signer(sk_X509_value(signers.get(), 0));
     X509_up_ref(signer.get());

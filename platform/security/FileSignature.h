@@ -9,30 +9,30 @@
 
 namespace platform {
 
-// The signature that a program carries behind its last byte, where the loader does not look:
+// The signature of a program. It stands after the program's last byte, where the loader does not look:
 //
 //     program | CMS message, detached, over the program | its SHA-256 | its length, 8 bytes | "SIGNED-1"
 //
-// The message proves who signed the program. Not all of its own bytes are covered by that; the hash is there
-// so that damage to them does not pass either. Keeps the file open, so that what is verified is what was
+// The message proves the signer of the program. It does not protect all of its own bytes, so the hash
+// protects them from damage. This object keeps the file open, so that the verified file is the one that was
 // found.
 class FileSignature {
 public:
-    // Nothing when the file cannot be read or is not signed.
+    // Returns nothing when the file can't be read or has no signature.
     static std::optional<FileSignature> find(const std::filesystem::path& file);
 
-    // Signs the file as it stands, in place of a signature that it may have.
+    // Signs the file, and replaces a signature that it may have.
     static bool sign(const std::filesystem::path& file, X509* certificate, EVP_PKEY* key);
 
-    // The certificate whose key signed the program; nothing when a byte has changed since. Whether this
-    // signer is one to trust is for the caller to know.
+    // Returns the signer's certificate, or nothing when a byte of the program has changed. The caller decides
+    // whether to trust the signer.
     openssl::Certificate verifiedSigner();
-    // The same for a program of which nobody has looked at a byte.
+    // Returns the certificate without checking the bytes of the program.
     openssl::Certificate signer() const;
-    // Whether one key has signed both, as they stand.
+    // Whether both files are unchanged and have the same signer's key.
     bool hasSignerOf(FileSignature& other);
 
-    // What has been verified: the first bytes of this file, as many as the signature covers.
+    // The number of bytes that the signature covers, from the beginning of the file.
     std::uint64_t programSize() const { return _programSize; }
     std::ifstream takeFile() && { return std::move(_file); }
 

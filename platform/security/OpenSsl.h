@@ -7,7 +7,7 @@
 
 #include <memory>
 
-// Owners for what OpenSSL hands out.
+// Owning pointers for the objects of OpenSSL.
 namespace platform::openssl {
 
 template <auto free>
@@ -26,7 +26,7 @@ using Bio = std::unique_ptr<BIO, Free<BIO_free>>;
 using Certificate = std::unique_ptr<X509, Free<X509_free>>;
 using Cipher = std::unique_ptr<EVP_CIPHER_CTX, Free<EVP_CIPHER_CTX_free>>;
 using Cms = std::unique_ptr<CMS_ContentInfo, Free<CMS_ContentInfo_free>>;
-// The certificates in it stay with their owner.
+// Does not own the certificates in the list.
 using CertificateList = std::unique_ptr<STACK_OF(X509), FreeList>;
 using Key = std::unique_ptr<EVP_PKEY, Free<EVP_PKEY_free>>;
 

@@ -25,7 +25,7 @@ bool isOwn(int file) {
     return own && found && found->hasSignerOf(*own);
 }
 
-// False when it can't be read, or there is no memory for it.
+// Returns false when the library can't be read, or when there is not enough memory.
 bool copyTo(int copy, const TrustedFile& library) {
     constexpr std::size_t most = 1 << 30;
     const int file = open(library.path().c_str(), O_RDONLY | O_CLOEXEC);
@@ -40,8 +40,8 @@ bool copyTo(int copy, const TrustedFile& library) {
 
 TrustedFile openLibrary(const std::filesystem::path& path) {
     if (!hasMoreRights()) return TrustedFile(path);
-    // Only its first caller can keep OpenSSL from settings that name libraries, and from cleaning up before
-    // Qt's threads have ended.
+    // These options must be set by the first call in a process. They stop OpenSSL from loading libraries that
+    // a settings file names, and from its clean-up while Qt's threads still run.
     OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT | OPENSSL_INIT_NO_LOAD_CONFIG, nullptr);
     const int copy = memfd_create(path.filename().c_str(), MFD_CLOEXEC | MFD_ALLOW_SEALING);
     if (copyTo(copy, TrustedFile(path)) && isOwn(copy)) return TrustedFile(copy);

@@ -6,9 +6,9 @@
 
 namespace platform {
 
-// A library for this process, to be kept as long as it is loaded. Whose folder it lies in may have fewer
-// rights than a process with an administrator's. That one gets only what the signer of its program has
-// signed, and from its own memory: nobody can change any more what was looked at.
+// Opens a library for this process. Keep the result while the library is loaded. A process with an
+// administrator's rights only gets a library from the signer of its program. It is loaded from a copy in
+// memory, since users with fewer rights may be able to change the file after the check.
 TrustedFile openLibrary(const std::filesystem::path& path);
 
 } // namespace platform

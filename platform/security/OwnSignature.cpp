@@ -7,7 +7,8 @@
 namespace platform {
 
 std::optional<FileSignature> findSignature(const std::filesystem::path& path) {
-    // What runs can't be removed on the machine, and an update only puts its successor there.
+    // A running program can't be deleted on this machine. If its file is missing, an update is just replacing
+    // it.
     std::error_code unknown;
     const bool isRemoved = path == ownExecutable() && !std::filesystem::exists(path, unknown);
     return FileSignature::find(isRemoved ? "/proc/self/exe" : path);

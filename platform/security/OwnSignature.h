@@ -9,12 +9,11 @@
 
 namespace platform {
 
-// The signature of a file. That of the running program is the one of the file that was started, whatever has
-// been put in its place since.
+// The signature of a file. For the running program, the file that was started counts, even if it was replaced
+// since.
 std::optional<FileSignature> findSignature(const std::filesystem::path& path);
 
-// The first bytes of a file, as many as the signer of the running program has signed. Nothing when it is
-// another's.
+// The first bytes of a file, if the signer of the running program has signed them. Otherwise nothing.
 struct SignedContent {
     std::ifstream file;
     std::uint64_t size;

@@ -21,7 +21,7 @@ std::string nameOf(const std::wstring& key) {
 } // namespace
 
 bool storeInVault(const std::wstring& key, const VaultEntry& entry) {
-    // No name of a domain or a user holds a line break.
+    // Names of domains and users never contain a line break.
     const auto text = text::toUtf8(entry.domain + L'\n' + entry.user + L'\n' + entry.password);
     return storeSecret(systemAccount().sid, nameOf(key), Bytes(text.begin(), text.end()));
 }

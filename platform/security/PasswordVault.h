@@ -5,8 +5,8 @@
 
 namespace platform {
 
-// The sign-ins that PasswordPrivacyDll.dll knows, each under a key that only the helper has. Neither the key
-// nor what it opens can be read from the machine's folder.
+// The sign-ins that PasswordPrivacyDll.dll knows. Each has a key that only the helper knows. Keys and
+// sign-ins can't be read from the machine's folder.
 struct VaultEntry {
     std::wstring domain;
     std::wstring user;

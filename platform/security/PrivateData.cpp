@@ -31,7 +31,7 @@ std::string nameOf(const LSA_UNICODE_STRING& name) {
     return "private:" + toUtf8(name);
 }
 
-// One block, so that one call releases it.
+// Everything is in one block, so that one call releases it.
 LSA_UNICODE_STRING* makeString(const std::wstring& text) {
     const auto size = text.size() * sizeof(wchar_t);
     auto* const string = static_cast<LSA_UNICODE_STRING*>(std::malloc(sizeof(LSA_UNICODE_STRING) + size));

@@ -12,7 +12,7 @@ namespace {
 
 using namespace platform;
 
-// Beside the accounts' keys.
+// Stored together with the keys of the accounts.
 constexpr auto machineKey = L"machine";
 
 using Transform = std::optional<Bytes> (*)(const std::wstring& sid, std::string_view context,
@@ -21,13 +21,13 @@ using Transform = std::optional<Bytes> (*)(const std::wstring& sid, std::string_
 bool convert(Transform transform, const std::wstring& keyName, const DATA_BLOB* data,
              const DATA_BLOB* entropy, DATA_BLOB* output, DWORD failure) {
     if (!data || !output) return succeeded(ERROR_INVALID_PARAMETER);
-    // Apart from what else the account's key protects.
+    // Separates this data from other data under the same key.
     std::string context = "data:";
     if (entropy) context.append(reinterpret_cast<const char*>(entropy->pbData), entropy->cbData);
 
     const auto result = transform(keyName, context, Bytes(data->pbData, data->pbData + data->cbData));
     if (!result) return succeeded(failure);
-    // Never of size 0, for which there may be no memory.
+    // One more byte, since malloc may return null for a size of 0.
     auto* const memory = static_cast<BYTE*>(std::malloc(result->size() + 1));
     if (!memory) return succeeded(ERROR_NOT_ENOUGH_MEMORY);
     std::copy(result->begin(), result->end(), memory);

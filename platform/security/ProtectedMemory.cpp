@@ -11,7 +11,7 @@
 
 namespace {
 
-// Made when it is first needed; it goes with the process.
+// Created at its first use. It exists only in this process.
 const std::uint8_t* processKey() {
     using Key = std::array<std::uint8_t, 64>;
     static const auto key = []() -> std::optional<Key> {

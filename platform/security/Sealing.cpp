@@ -19,7 +19,7 @@
 namespace platform {
 namespace {
 
-// A key that does not stay in memory when it goes.
+// A key that is erased from memory at its end.
 struct Key : std::array<std::uint8_t, 32> {
     Key() : array{} {}
     Key(const Key&) = default;
@@ -27,7 +27,7 @@ struct Key : std::array<std::uint8_t, 32> {
     ~Key() { OPENSSL_cleanse(data(), size()); }
 };
 
-// What is sealed reads: form, salt, cipher text, tag.
+// The layout of encrypted data: version, salt, encrypted text, tag.
 constexpr std::uint8_t form = 1;
 constexpr std::size_t saltSize = 32;
 constexpr std::size_t headSize = 1 + saltSize;
@@ -53,7 +53,8 @@ bool writeKey(const std::filesystem::path& path, const Key& key) {
            fsync(file.descriptor()) == 0;
 }
 
-// Whoever links a whole key to the account's name first has made it; the others take that one.
+// Several processes may create the key at the same time. The first one that links its complete file to the
+// account's name wins, and the others use that key.
 std::optional<Key> makeKey(const std::filesystem::path& path) {
     std::error_code error = makePrivateFolder(path.parent_path());
     Key key;
@@ -67,7 +68,7 @@ std::optional<Key> makeKey(const std::filesystem::path& path) {
     return written ? readKey(path) : std::nullopt;
 }
 
-// A key for each sealed content, so that no two are encrypted with the same one.
+// Derives a separate key for each content.
 std::optional<Key> contentKey(const Key& accountKey, const std::uint8_t* salt, std::string_view context) {
     Bytes input(salt, salt + saltSize);
     input.insert(input.end(), context.begin(), context.end());
@@ -77,7 +78,7 @@ std::optional<Key> contentKey(const Key& accountKey, const std::uint8_t* salt, s
     return made ? std::optional(key) : std::nullopt;
 }
 
-// One direction of AES-256-GCM. The key is used once, which is why the nonce may be constant.
+// Encrypts or decrypts with AES-256-GCM. Each key is used only once, so the nonce can be constant.
 bool crypt(bool encrypt, const Key& key, const std::uint8_t* in, std::size_t size, std::uint8_t* out,
            std::uint8_t* tag) {
     constexpr std::array<std::uint8_t, 12> nonce{};

@@ -14,7 +14,7 @@ bool storeSecret(const std::wstring& sid, const std::string& name, const Bytes& 
 std::optional<Bytes> findSecret(const std::wstring& sid, const std::string& name) {
     auto rows = database::query("SELECT name, sealed FROM secret WHERE account = ? AND name = ?", sid, name);
     if (!rows.next()) return std::nullopt;
-    // The name as it was written is what the content was sealed with.
+    // The content was encrypted with the name in its original upper and lower case.
     const auto [writtenName, sealed] = rows.values<std::string, Bytes>();
     return unseal(sid, writtenName, sealed);
 }

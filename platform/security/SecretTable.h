@@ -4,14 +4,14 @@
 
 #include "platform/security/Sealing.h"
 
-// The secrets that the machine's database keeps for its accounts, sealed. Letter case of names is ignored.
-// Everything here may throw a database::Error.
+// The encrypted secrets of the accounts in the machine's database. Names ignore upper and lower case. All
+// functions may throw database::Error.
 namespace platform {
 
-// False when the content could not be sealed; an older one of the same name then stays.
+// Returns false when encryption has failed. An older secret with this name then stays.
 bool storeSecret(const std::wstring& sid, const std::string& name, const Bytes& content);
 std::optional<Bytes> findSecret(const std::wstring& sid, const std::string& name);
-// False when there was none.
+// Returns false when there was no such secret.
 bool deleteSecret(const std::wstring& sid, const std::string& name);
 
 } // namespace platform

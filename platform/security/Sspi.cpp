@@ -15,7 +15,7 @@ using platform::Object;
 
 gss_OID_desc ntlm{10, const_cast<char*>("\x2b\x06\x01\x04\x01\x82\x37\x02\x02\x0a")};
 
-// Has the library release what it has handed out.
+// Releases the library's objects.
 struct Credentials final : Object {
     ~Credentials() override {
         OM_uint32 minor;
@@ -111,7 +111,7 @@ SECURITY_STATUS InitializeSecurityContextW(CredHandle* credentialsHandle, CtxtHa
         context = std::make_shared<Context>();
         context->server = toName("HTTP@proxy", GSS_C_NT_HOSTBASED_SERVICE);
     }
-    // The same bits have the same meaning up to confidentiality.
+    // Up to confidentiality, the bits have the same meaning in both interfaces.
     const OM_uint32 flags =
         (requirements & (GSS_C_MUTUAL_FLAG | GSS_C_REPLAY_FLAG | GSS_C_SEQUENCE_FLAG | GSS_C_CONF_FLAG)) |
         (requirements & ISC_REQ_INTEGRITY ? GSS_C_INTEG_FLAG : 0);

@@ -72,7 +72,7 @@ std::optional<Account> findAccount(std::wstring_view domain, std::wstring_view n
 
 Account putAccount(std::wstring_view name, bool administrator) {
     database::Transaction transaction;
-    // People's accounts are numbered from 1001 on; none is ever deleted.
+    // Accounts of people have numbers from 1001 on. No account is ever deleted.
     database::run(
         "INSERT INTO account (sid, domain, name, folded, administrator)"
         " SELECT ? || '-' || (1001 + count(*)), ?, ?, ?, ? FROM account WHERE true"

@@ -21,16 +21,16 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// Nobody holds the write lock for longer than a moment; who waits this long has met a stopped process.
+// The write lock is only held for moments. A longer wait means that another process was stopped.
 constexpr auto longestWait = 30s;
 
 struct Connection {
     std::recursive_mutex mutex;
     sqlite3* database = nullptr;
     std::filesystem::path folder;
-    // Prepared statements that nobody uses at the moment, by their text.
+    // Prepared statements that are not in use, by their text.
     std::unordered_map<std::string, sqlite3_stmt*> statements;
-    // Rows and transactions that exist; all belong to the thread that holds the mutex.
+    // The number of existing rows and transactions. All belong to the thread that holds the mutex.
     int users = 0;
     bool lostInFork = false;
     std::chrono::steady_clock::time_point waitingSince;
@@ -63,7 +63,7 @@ void check(sqlite3* database, int result) {
     throw Error(std::string("machine database: ") + sqlite3_errmsg(database), systemError(result));
 }
 
-// Short waits of random length: the system's own growing ones let busy writers starve the others.
+// Waits for a short random time. SQLite's own growing waits would let busy writers block all others.
 int waitForOthers(void* data, int attempt) {
     auto& waiting = static_cast<Connection*>(data)->waitingSince;
     const auto now = std::chrono::steady_clock::now();
@@ -81,8 +81,8 @@ void close(Connection& connection) {
     connection.database = nullptr;
 }
 
-// SQLite must not be carried across a fork: the child would believe in locks that only its parent has. So the
-// connection is closed before and both sides open their own when they need one.
+// SQLite must not be used across a fork: the child would believe that it holds the parent's locks. So the
+// connection is closed before a fork, and both processes open a new one when they need it.
 void keepForksApart() {
     static std::once_flag once;
     std::call_once(once, [] {
@@ -93,7 +93,7 @@ void keepForksApart() {
             },
             [] { connection().mutex.unlock(); },
             [] {
-                // The mutex belongs to a thread that does not exist here.
+                // The thread that holds the mutex does not exist in the child.
                 new (&connection().mutex) std::recursive_mutex;
                 connection().lostInFork = connection().database != nullptr;
             });
@@ -111,11 +111,12 @@ void open(Connection& connection, const std::filesystem::path& folder) {
         throw Error("MACHINE_DIR must be an absolute path, not " + folder.string(), ERROR_PATH_NOT_FOUND);
     }
     keepForksApart();
-    // The journal's mode can't be set while others look at the database: they would fail it, not wait.
+    // Setting the journal mode fails while other processes use the database, so do it under a lock.
     const LockFile lock("setup");
     lock.lock();
     const auto file = folder / "machine.db";
-    // Its owner's alone, also in a folder that others can read. SQLite makes its further files alike.
+    // Only the owner may read the database, even in a folder that other users can read. SQLite gives its
+    // other files the same rights.
     if (const int made = ::open(file.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
         made >= 0) {
         ::close(made);
@@ -131,7 +132,7 @@ void open(Connection& connection, const std::filesystem::path& folder) {
         }
         connection.folder = folder;
         sqlite3_busy_handler(connection.database, waitForOthers, &connection);
-        // Commits survive the death of any process; only a power cut could take the last ones.
+        // Commits survive the end of any process. Only a power failure could lose the last ones.
         runScript("PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON;");
         const int version = storedVersion();
         if (version >= schemaVersion()) return;
@@ -155,7 +156,7 @@ std::unique_lock<std::recursive_mutex> connect() {
     if (shared.lostInFork) throw Error("machine database: forked inside a transaction", ERROR_GEN_FAILURE);
     if (shared.users > 0) return lock;
 
-    // A test may move on to another machine.
+    // A test may change to another machine.
     if (shared.database && shared.folder.native() == machineFolderOf(std::getenv)) return lock;
     if (shared.database) close(shared);
     open(shared, machineFolder());
@@ -197,7 +198,7 @@ Rows::~Rows() {
     auto& shared = connection();
     sqlite3_reset(_statement);
     sqlite3_clear_bindings(_statement);
-    // The same query may have run inside itself; one statement is enough to keep.
+    // The same query may run twice at the same time. Keep only one prepared statement.
     if (!shared.statements.emplace(sqlite3_sql(_statement), _statement).second) sqlite3_finalize(_statement);
     --shared.users;
 }
@@ -219,7 +220,7 @@ void Rows::bind(int index, double value) {
 }
 
 void Rows::bind(int index, std::string_view value) {
-    // A null pointer would bind NULL.
+    // A null pointer would store NULL.
     check(sqlite3_bind_text64(_statement, index, value.empty() ? "" : value.data(), value.size(),
                               SQLITE_TRANSIENT, SQLITE_UTF8));
 }
@@ -260,7 +261,7 @@ Transaction::Transaction()
 Transaction::~Transaction() {
     if (!_open) return;
     --connection().users;
-    // A grave error, such as a full disk, may have undone everything already.
+    // After a serious error, such as a full disk, SQLite may already have undone everything.
     const auto database = connection().database;
     if (sqlite3_get_autocommit(database)) return;
     sqlite3_exec(database, _nested ? "ROLLBACK TO nested; RELEASE nested" : "ROLLBACK", nullptr, nullptr,

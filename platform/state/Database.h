@@ -18,24 +18,26 @@
 
 namespace platform {
 
-// What all processes of the machine share, in one SQLite database in its folder. The first process to come
+// The data that all processes of the machine share, in a SQLite database in its folder. The first process
 // creates it.
 //
 //     database::run("UPDATE session SET locked = ? WHERE id = ?", true, id);
 //     for (auto rows = database::query("SELECT id, station FROM session"); rows.next();) {
-//         const auto [id, station] = rows.values<DWORD, std::wstring>();
+//     const auto [id, station] = rows.values<DWORD, std::wstring>();
 //     }
 //
-// Every statement is atomic by itself; several belong together in a Transaction. A process killed at any
-// point leaves what it had committed, and its locks go with it. Who writes while it still reads rows does
-// both in one Transaction: without it he fails when another process has written meanwhile. A process has one
-// connection, which a thread holds from the start of a statement or a transaction to its end: keep both
-// short, and wait for nothing meanwhile. Tables are declared in Schema.cpp.
+// Each statement is atomic. Use a Transaction for several that belong together, and for writing while you
+// still read rows: otherwise the write fails when another process has written meanwhile. If a process is
+// killed, its committed changes stay and its locks are released.
+//
+// A process has one connection. A thread holds it during a statement or a transaction, so keep both short and
+// don't wait inside. The tables are declared in Schema.cpp.
 namespace database {
 
 using Blob = std::vector<std::uint8_t>;
 
-// Thrown by everything here. It stays inside platform/: the system's functions report it with errorCodeOf.
+// Thrown by all functions here. It never leaves platform/: the functions of Windows report it with
+// errorCodeOf.
 class Error : public std::runtime_error {
 public:
     Error(const std::string& what, DWORD code) : std::runtime_error(what), _code(code) {}
@@ -46,7 +48,7 @@ private:
     const DWORD _code;
 };
 
-// The code that `work` returns, or that of the database error which ended it.
+// Returns the result of `work`, or the code of the database error that has ended it.
 template <typename Work>
 DWORD errorCodeOf(Work&& work) {
     try {
@@ -61,7 +63,8 @@ constexpr bool isOptional = false;
 template <typename T>
 constexpr bool isOptional<std::optional<T>> = true;
 
-// The result of a query. Text columns read as std::string or std::wstring, NULL as an empty std::optional.
+// The result of a query. Read text columns as std::string or std::wstring, and NULL as an empty
+// std::optional.
 class Rows {
 public:
     Rows(std::unique_lock<std::recursive_mutex> connection, std::string_view sql);
@@ -69,7 +72,7 @@ public:
     Rows& operator=(Rows&&) = delete;
     ~Rows();
 
-    // Moves to the next row, at first to the first one. False when there is none.
+    // Moves to the next row. The first call moves to the first row. Returns false when there is none.
     bool next();
 
     template <typename T>
@@ -91,7 +94,7 @@ public:
         }
     }
 
-    // The first columns of the row at once.
+    // Reads the first columns of the row.
     template <typename... T>
     std::tuple<T...> values() const {
         return valuesAt<T...>(std::index_sequence_for<T...>());
@@ -127,7 +130,7 @@ private:
     sqlite3_stmt* _statement;
 };
 
-// Takes this process's connection for the calling thread; opens it when there is none yet.
+// Locks this process's connection for the calling thread. Opens it at the first call.
 std::unique_lock<std::recursive_mutex> connect();
 int changedRows();
 std::int64_t lastRow();
@@ -140,7 +143,7 @@ Rows query(std::string_view sql, const Argument&... arguments) {
     return rows;
 }
 
-// Runs one statement to its end and returns how many rows it changed.
+// Runs a statement and returns the number of changed rows.
 template <typename... Argument>
 int run(std::string_view sql, const Argument&... arguments) {
     auto rows = query(sql, arguments...);
@@ -148,7 +151,7 @@ int run(std::string_view sql, const Argument&... arguments) {
     return changedRows();
 }
 
-// Like run, and returns the number of the new row.
+// Like run, but returns the number of the new row.
 template <typename... Argument>
 std::int64_t insert(std::string_view sql, const Argument&... arguments) {
     auto rows = query(sql, arguments...);
@@ -156,12 +159,12 @@ std::int64_t insert(std::string_view sql, const Argument&... arguments) {
     return lastRow();
 }
 
-// Several statements, without arguments and results.
+// Runs several statements without arguments and results.
 void runScript(const char* sql);
 
-// Statements that happen together or not at all: without commit() they are undone. No other process writes
-// meanwhile, so what is read inside stays true until the end. May be nested. A process must not fork inside
-// of one.
+// A group of statements that takes effect completely or not at all. Without commit() everything is undone.
+// Other processes can't write meanwhile, so data that you read stays true until the end. Transactions can be
+// nested. Don't fork inside of one.
 class Transaction {
 public:
     Transaction();

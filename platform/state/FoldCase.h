@@ -5,7 +5,7 @@
 
 namespace platform {
 
-// The form in which names are compared that differ only in letter case. The same in every locale.
+// The form of a name for comparisons that ignore upper and lower case. It is the same in every locale.
 std::wstring foldCase(std::wstring_view name);
 
 } // namespace platform

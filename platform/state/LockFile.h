@@ -4,8 +4,8 @@
 
 namespace platform {
 
-// A lock between the processes of the machine, one file each in the machine's folder. It is free when its
-// holder destroys the object or dies. Each object is a party of its own, also within a process.
+// A lock between the processes of the machine, with a file in the machine's folder. It is released when the
+// object is destroyed or the process dies. Two objects exclude each other, even in the same process.
 class LockFile {
 public:
     explicit LockFile(std::string_view name);

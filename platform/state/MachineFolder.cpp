@@ -11,7 +11,8 @@ namespace platform {
 
 std::filesystem::path machineFolder() {
     std::filesystem::path folder = machineFolderOf(std::getenv);
-    // A relative one would be another machine after each change of the current folder; see Database.cpp.
+    // A relative path would mean another machine after each change of the current folder, so it is not
+    // created. See Database.cpp.
     if (folder.is_relative()) return folder;
     makePrivateFolder(folder);
     return folder;

@@ -6,15 +6,14 @@
 
 namespace platform {
 
-// The folder that is the simulated machine: MACHINE_DIR, or a place in the user's state folder. It exists on
-// return, if it can be made.
+// The folder with all data of the simulated machine: MACHINE_DIR, or a folder in the user's state folder.
+// Creates it if possible.
 std::filesystem::path machineFolder();
 
-// False once the machine has been thrown away, which may happen while programs of it run. Makes nothing.
+// Returns false after the machine was deleted. Its programs may still run then. Creates nothing.
 bool machineExists();
 
-// The one that a process belongs to, by the variables of its environment. `variable` finds them as getenv
-// does.
+// The machine's folder for the environment of any process. `variable` returns the values, as getenv does.
 std::string machineFolderOf(const std::function<const char*(const char* name)>& variable);
 
 } // namespace platform

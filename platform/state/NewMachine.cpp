@@ -23,7 +23,7 @@
 namespace platform {
 namespace {
 
-// The host's name, as far as it makes one here: 15 letters, digits and dashes.
+// The host's name, cut to 15 letters, digits and dashes.
 std::string newComputerName() {
     char host[256] = {};
     gethostname(host, sizeof(host) - 1);
@@ -52,12 +52,12 @@ std::string newSid() {
     return sid;
 }
 
-// In capitals, as hardware tells its own.
+// In capital letters, as real hardware does.
 std::wstring newUuid() {
     return foldCase(text::toWide(common::util::generateUuid()));
 }
 
-// What the host tells of its hardware; a virtual one may say nothing.
+// Reads a fact about the host's hardware. A virtual host may have none.
 std::wstring hostFact(const char* path, std::string_view label, const wchar_t* otherwise) {
     std::ifstream file(path);
     std::string line;
@@ -69,7 +69,7 @@ std::wstring hostFact(const char* path, std::string_view label, const wchar_t* o
     return otherwise;
 }
 
-// The programs that open web addresses, by their names on the host.
+// The web browsers of the host, by their names.
 std::map<std::wstring, std::wstring> installedBrowsers() {
     std::map<std::wstring, std::wstring> browsers;
     std::error_code ignored;
@@ -78,7 +78,7 @@ std::map<std::wstring, std::wstring> installedBrowsers() {
         std::string name, command;
         bool isBrowser = false;
         for (std::string line; std::getline(file, line);) {
-            // The program's own group comes first.
+            // The first group of the file describes the program.
             if (!name.empty() && line[0] == '[') break;
             if (line.rfind("Name=", 0) == 0) name = line.substr(5);
             if (line.rfind("Exec=", 0) == 0) command = line.substr(5, line.find(" %") - 5);
@@ -114,7 +114,7 @@ struct RegistryText {
     std::wstring text;
 };
 
-// Those that the screen's keyboard has a number for.
+// Layouts that have a number in Windows and can be used on the screen.
 constexpr std::pair<const wchar_t*, const wchar_t*> keyboardLayouts[] = {
     {L"00000409", L"US"},     {L"00000407", L"German"},   {L"00000419", L"Russian"},
     {L"0000040c", L"French"}, {L"0000040a", L"Spanish"},  {L"00000410", L"Italian"},
@@ -155,7 +155,7 @@ void setUpNewMachine() {
         *registry::findKey(registry::localMachine, L"HARDWARE\\DESCRIPTION\\System\\CentralProcessor\\0"),
         {L"~MHz", REG_DWORD, {data, data + sizeof(megahertz)}});
     registerBrowsers();
-    // Policies are set in it, never the key itself.
+    // The client sets policies in this key, but never creates it.
     registry::createKey(registry::localMachine,
                         L"SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Policies\\System");
 }

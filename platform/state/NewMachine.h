@@ -2,8 +2,7 @@
 
 namespace platform {
 
-// What a computer has when it leaves the shop: its identity, an account, a session on the console, registry
-// values.
+// Sets up a new machine: its identity, an account, a session at the console, and registry values.
 void setUpNewMachine();
 
 } // namespace platform

@@ -25,7 +25,7 @@ void deleteAtRestart(const std::wstring& path) {
     const auto key = registry::createKey(registry::localMachine, sessionManager)->id;
     auto list = registry::findValue(key, pendingDeletions)
                     .value_or(registry::Value{pendingDeletions, REG_MULTI_SZ, {}});
-    // The zero that ends the list moves on.
+    // Remove the final zero of the list, since a new entry follows.
     if (!list.data.empty()) list.data.pop_back();
     const auto entry = text::toUtf8(std::wstring(nativePath) + path);
     list.data.insert(list.data.end(), entry.begin(), entry.end());
@@ -34,7 +34,7 @@ void deleteAtRestart(const std::wstring& path) {
     transaction.commit();
 }
 
-// The list holds pairs: a path, and its new name, which is empty for what is to be deleted.
+// The list has pairs of a path and its new name. The new name is empty for a deletion.
 void deletePendingFiles() {
     const auto key = registry::findKey(registry::localMachine, sessionManager);
     const auto list = key ? registry::findValue(*key, pendingDeletions) : std::nullopt;

@@ -2,13 +2,13 @@
 
 #include <string>
 
-// What a restart deletes, as the registry lists it.
+// The files to delete at the next restart, as the registry lists them.
 namespace platform {
 
-// Has a file or an empty folder deleted by the next restart.
+// Deletes a file or an empty folder at the next restart.
 void deleteAtRestart(const std::wstring& path);
 
-// For use during a restart.
+// Only for use during a restart.
 void deletePendingFiles();
 
 } // namespace platform

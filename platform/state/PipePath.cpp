@@ -18,7 +18,7 @@ namespace {
 constexpr std::size_t longestPath = sizeof(sockaddr_un::sun_path) - 1;
 constexpr std::size_t longestName = 80;
 
-// Long names keep their beginning and get a check number, the same in every process.
+// Keeps the beginning of a long name and adds a checksum. The result is the same in all processes.
 std::string shorten(const std::string& name) {
     if (name.size() <= longestName) return name;
     std::uint64_t hash = 0xCBF29CE484222325;
@@ -28,7 +28,7 @@ std::string shorten(const std::string& name) {
     return name.substr(0, longestName - sizeof digits) + "~" + digits;
 }
 
-// A second, short road to a folder. It stays open as long as the process lives.
+// A second, short path to a folder, through a descriptor that stays open until the process ends.
 std::string shortPath(const std::filesystem::path& folder) {
     static std::mutex mutex;
     static std::map<std::filesystem::path, int> folders;
@@ -42,7 +42,7 @@ std::string shortPath(const std::filesystem::path& folder) {
 
 std::string pipePath(std::string_view name) {
     const auto folder = machineFolder() / "pipes";
-    // Only the accounts of this machine get in.
+    // Only accounts of this machine can connect.
     makePrivateFolder(folder);
     const auto file = shorten(common::util::urlEncode(name));
     const auto path = (folder / file).string();

@@ -5,7 +5,7 @@
 
 namespace platform {
 
-// The file that stands for a local socket's name on this machine. It always fits a socket's address.
+// The file of a local socket on this machine. The path is always short enough for a socket.
 std::string pipePath(std::string_view name);
 
 } // namespace platform

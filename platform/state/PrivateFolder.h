@@ -5,8 +5,8 @@
 
 namespace platform {
 
-// Makes the folder if it is missing, with those above it. The computer's other users never get into it, not
-// in its first moment either. One that is there stays as it is.
+// Creates the folder and its parents, if they are missing. Other users of the computer can never open a new
+// one. An existing folder is not changed.
 std::error_code makePrivateFolder(const std::filesystem::path& path);
 
 } // namespace platform

@@ -6,7 +6,7 @@
 namespace platform::registry {
 namespace {
 
-// Calls `visit` with each part of a path until it returns false. Empty parts don't count.
+// Calls `visit` with each part of the path until it returns false. Empty parts are ignored.
 template <typename Visit>
 void forEachPart(std::wstring_view path, Visit visit) {
     while (!path.empty()) {
@@ -32,8 +32,8 @@ Value readValue(const database::Rows& rows) {
 
 KeyId userKey(std::wstring_view sid) {
     if (const auto key = findKey(users, sid)) return *key;
-    // Every user has these from the start. Otherwise they would go with the next restart if the first one who
-    // writes below them wants a volatile key.
+    // These keys always exist for a user. If a volatile key below them created them, they would disappear at
+    // the next restart.
     createKey(users, std::wstring(sid) + L"\\Software\\Microsoft\\Windows\\CurrentVersion");
     return findKey(users, sid).value();
 }

@@ -9,8 +9,8 @@
 #include "platform/state/Database.h"
 #include "winreg.h"
 
-// The registry as it lies in the machine's database. The functions of winreg.h stand on it, and so does what
-// looks at the machine from outside. Everything here may throw database::Error.
+// The registry in the machine's database. The functions of winreg.h use it, and so do the tools that show the
+// machine. All functions may throw database::Error.
 namespace platform::registry {
 
 using KeyId = std::int64_t;
@@ -18,7 +18,7 @@ using KeyId = std::int64_t;
 struct Value {
     std::wstring name;
     DWORD type;
-    // Texts are in UTF-8, with whatever closing zeros their writer gave them.
+    // Texts are stored in UTF-8, with the final zeros that the writer has added.
     database::Blob data;
 };
 
@@ -26,40 +26,40 @@ constexpr bool isText(DWORD type) {
     return type == REG_SZ || type == REG_EXPAND_SZ || type == REG_MULTI_SZ;
 }
 
-// Every machine is born with these two, see Schema.cpp; the other roots lie below them.
+// These two keys always exist, see Schema.cpp. All other roots are below them.
 constexpr KeyId localMachine = 1;
 constexpr KeyId users = 2;
-// Where HKEY_CURRENT_USER leads for the account with this identifier.
+// The key behind HKEY_CURRENT_USER for the account with this identifier.
 KeyId userKey(std::wstring_view sid);
 
 bool exists(KeyId key);
-// Also the key itself.
+// Also true for the key itself.
 bool isWithin(KeyId key, KeyId around);
-// Parts of a path are separated by backslashes; the empty path is `from` itself.
+// Backslashes separate the parts of a path. The empty path means `from`.
 std::optional<KeyId> findKey(KeyId from, std::wstring_view path);
 
 struct CreatedKey {
     KeyId id;
     bool isNew;
 };
-// Nothing when a lasting key would stand below one that goes with the next restart, or `from` is gone.
+// Returns nothing when a normal key would be below a volatile one, or when `from` does not exist.
 std::optional<CreatedKey> createKey(KeyId from, std::wstring_view path, bool isVolatile = false);
 
-// With all below it.
+// Deletes the key and everything below it.
 void deleteKey(KeyId key);
-// All that is in the key.
+// Deletes everything in the key.
 void clearKey(KeyId key);
-// What a restart does.
+// Called at a restart.
 void deleteVolatileKeys();
 
-// In the order of their names.
+// Sorted by name.
 std::vector<std::wstring> subkeys(KeyId key);
 std::optional<std::wstring> subkeyAt(KeyId key, DWORD index);
 
 std::vector<Value> values(KeyId key);
 std::optional<Value> valueAt(KeyId key, DWORD index);
 std::optional<Value> findValue(KeyId key, std::wstring_view name);
-// False when the key is gone.
+// Returns false when the key does not exist.
 bool setValue(KeyId key, const Value& value);
 bool setText(KeyId key, std::wstring_view name, std::wstring_view text);
 bool deleteValue(KeyId key, std::wstring_view name);

@@ -8,8 +8,8 @@
 namespace platform::database {
 namespace {
 
-// Each entry leads from one version to the next. What has once been released is never changed: append.
-// A name's `folded` form is what look-ups compare, see foldCase.
+// Each entry updates the database to the next version. Never change a released entry: add a new one. Searches
+// compare the column `folded`, see foldCase.
 constexpr const char* steps[] = {
     R"(
     CREATE TABLE setting (name TEXT PRIMARY KEY, value TEXT NOT NULL) WITHOUT ROWID;
@@ -68,7 +68,7 @@ constexpr const char* steps[] = {
         PRIMARY KEY (account, name)
     ) WITHOUT ROWID;
     )",
-    // Processes are numbers, see ProcessKey; states and controls are those of winsvc.h.
+    // Processes are stored as numbers, see ProcessKey. States and controls are those of winsvc.h.
     R"(
     CREATE TABLE service (
         id INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -103,7 +103,8 @@ constexpr const char* steps[] = {
     )",
     // The process that ends the session.
     "ALTER TABLE session ADD COLUMN closer INTEGER;",
-    // A prompt has an answer, an error code, once somebody has given one; and whose rights come with it.
+    // The answer to a prompt is an error code. It is NULL until the prompt was answered. The other column
+    // names the administrator who has signed in for it.
     R"(
     ALTER TABLE account ADD COLUMN network_only INTEGER NOT NULL DEFAULT 0;
     CREATE TABLE prompt (
@@ -115,13 +116,13 @@ constexpr const char* steps[] = {
         account TEXT REFERENCES account (sid)
     );
     )",
-    // What the desktop shows until the session ends; NULL for the user's own choice.
+    // The wallpaper until the session ends. NULL for the user's own.
     "ALTER TABLE session ADD COLUMN wallpaper TEXT;",
-    // An ACL, see securitybaseapi.h; NULL for what every service begins with.
+    // An access list, see securitybaseapi.h. NULL for the default one.
     "ALTER TABLE service ADD COLUMN access BLOB;",
-    // Whether an end that is reported as an error counts as a failure.
+    // Whether the service has failed when it reports its end with an error.
     "ALTER TABLE service ADD COLUMN errors_are_failures INTEGER NOT NULL DEFAULT 0;",
-    // An ACL; NULL where everybody may look.
+    // An access list. NULL when all users can read the key.
     "ALTER TABLE registry_key ADD COLUMN access BLOB;",
     // In seconds since 1970.
     "ALTER TABLE session ADD COLUMN began INTEGER NOT NULL DEFAULT 0;",

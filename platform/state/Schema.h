@@ -2,11 +2,10 @@
 
 namespace platform::database {
 
-// Brings the database up to date, inside the transaction of the process that found it older than this
-// program.
+// Updates a database of an older version. Runs inside the transaction of the process that has opened it.
 void updateSchema(int version);
 
-// The version that updateSchema leads to.
+// The version after updateSchema.
 int schemaVersion();
 
 } // namespace platform::database

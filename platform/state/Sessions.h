@@ -10,12 +10,12 @@
 
 namespace platform {
 
-// A Windows session of the simulated machine: 0 for the services, one at the computer's own screen, any
-// number of remote ones. An id is not used again before the machine restarts.
+// A Windows session of the simulated machine. Session 0 has the Windows services, one session has the
+// computer's own screen, and any number can be remote. Ids are not used again before the next restart.
 struct Session {
     DWORD id;
     std::wstring station;
-    // Nobody while the logon screen waits for a user.
+    // Empty while the logon screen waits for a user.
     std::optional<Account> user;
     WTS_CONNECTSTATE_CLASS state;
     bool locked;
@@ -28,20 +28,20 @@ std::vector<Session> sessions();
 std::optional<Session> findSession(DWORD id);
 std::optional<Session> consoleSession();
 
-// Adds a session, with its user signed in or with the logon screen.
+// Adds a session, with a signed-in user or with the logon screen.
 DWORD addSession(std::wstring_view station, const std::optional<Account>& user, bool remote);
 
-// The machine as it is after a start: services, and the default user signed in at the console.
+// Sets the sessions as after a start: session 0, and the default user at the console.
 void resetSessions();
 
-// What the journal calls it, and how long ago it was pressed, if ever.
+// The text in the journal, and the time since Ctrl+Alt+Del was last pressed.
 constexpr auto ctrlAltDel = "Ctrl+Alt+Del";
 std::optional<std::chrono::milliseconds> sinceCtrlAltDel();
 
-// The programs of the system that run in a session. They are entries of the machine without a process of the
-// host: they can be listed, opened and asked for their token, and they last as long as their session shows
-// them. winlogon.exe runs in every session but 0, explorer.exe for a signed-in user, LogonUI.exe while the
-// screen is locked or waits for a user, and with the page that Ctrl+Alt+Del opens for some seconds.
+// The programs of Windows that run in a session. They are only entries of the machine, without a process on
+// the host. They can be listed and opened, and have a token. winlogon.exe runs in every session except 0,
+// explorer.exe while a user is signed in, and LogonUI.exe while the screen is locked, waits for a user, or
+// shows the page of Ctrl+Alt+Del.
 struct ShellProcess {
     DWORD id;
     DWORD session;
@@ -49,7 +49,7 @@ struct ShellProcess {
     Account user;
 };
 
-// The host gives no process an id from here on.
+// The host's process ids are always smaller.
 constexpr DWORD firstShellProcess = 0x40000000;
 
 std::vector<ShellProcess> shellProcesses();

@@ -21,7 +21,7 @@ bool isYesOrNo(std::string_view value) {
 
 constexpr std::string_view waitsForAnswer = "ask";
 
-// The error code that an answer to the consent prompt stands for.
+// The error code for an answer to the consent prompt.
 std::optional<DWORD> readAnswer(std::string_view answer) {
     if (answer == "accept") return ERROR_SUCCESS;
     if (answer == "decline") return ERROR_CANCELLED;
@@ -41,7 +41,7 @@ bool isProviderState(std::string_view value) {
     return value == "there" || value == "late" || value == "never";
 }
 
-// None, or one of this computer.
+// Accepts an empty value, or a display of this computer.
 bool isDisplay(std::string_view value) {
     return value.empty() || (value.size() > 1 && value.front() == ':' &&
                              value.find_first_not_of("0123456789.", 1) == std::string_view::npos);

@@ -9,7 +9,7 @@
 
 namespace platform {
 
-// What a person can choose about the machine with `machine set`.
+// A setting of the machine, which `machine set` changes.
 struct Setting {
     const char* name;
     const char* initial;
@@ -20,14 +20,14 @@ struct Setting {
 const std::vector<Setting>& settings();
 
 std::string setting(std::string_view name);
-// False for an unknown name or a value that the setting does not accept.
+// Returns false for an unknown name or an invalid value.
 bool setSetting(std::string_view name, std::string_view value);
 
-// What the user answers when a program asks to run as administrator: ERROR_SUCCESS, ERROR_CANCELLED when
-// declined, or another error. Nothing when they are to be asked.
+// The automatic answer when a program asks to run as administrator: ERROR_SUCCESS, ERROR_CANCELLED to
+// decline, or another error. Nothing when the prompt must be shown.
 std::optional<DWORD> consentAnswer();
 
-// The system, as the machine's settings have it.
+// The version of Windows in the machine's settings.
 struct SystemVersion {
     DWORD major = 0;
     DWORD minor = 0;
@@ -36,11 +36,11 @@ struct SystemVersion {
     bool isServerR2 = false;
 };
 SystemVersion systemVersion();
-// A number among the settings.
+// The value of a numeric setting.
 DWORD settingNumber(std::string_view name);
 
 std::wstring computerName();
-// The hardware's own identifier, as the firmware tells it.
+// The identifier of the hardware, as the firmware reports it.
 std::wstring productUuid();
 
 } // namespace platform

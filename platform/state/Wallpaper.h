@@ -6,17 +6,17 @@
 
 #include "windef.h"
 
-// The picture on the desktop, which belongs to the user of a session.
+// The wallpaper of a session's user.
 namespace platform {
 
 // Empty when there is none.
 std::string wallpaper(DWORD session);
-// False when nobody is signed in there.
+// Returns false when no user is signed in to the session.
 bool setWallpaper(DWORD session, std::string_view path);
-// Until the session ends.
+// Lasts until the session ends.
 bool setWallpaperForNow(DWORD session, std::string_view path);
 
-// A folder that changes whenever the computer's own screen is to show another one.
+// This folder changes when the computer's own screen must show another wallpaper.
 std::filesystem::path wallpaperFolder();
 void announceWallpaper();
 

@@ -12,8 +12,8 @@
 
 namespace platform {
 
-// One block of memory for records and the texts that they point to, as the session functions hand it out;
-// WTSFreeMemory releases it whole. The records come with their texts, which take the place of `name`.
+// Makes one block of memory with records and their texts, as the session functions return it. WTSFreeMemory
+// releases the whole block. Each record comes with the text for its member `name`.
 template <typename Record>
 Record* packForCaller(const std::vector<std::pair<Record, std::wstring>>& records, LPWSTR Record::*name) {
     static_assert(std::is_trivially_copyable_v<Record> && alignof(Record) >= alignof(WCHAR));

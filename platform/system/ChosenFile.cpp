@@ -33,7 +33,7 @@ constexpr int mostLinks = 40;
 constexpr char ending[] = ".part";
 constexpr std::size_t uuidSize = 36;
 
-// The host's own path to what is open.
+// A path to the open file, through its descriptor.
 fs::path pathOf(int descriptor) {
     return "/proc/self/fd/" + std::to_string(descriptor);
 }
@@ -42,7 +42,7 @@ void closeIfOpen(int descriptor) {
     if (descriptor >= 0) close(descriptor);
 }
 
-// Whoever owns a folder may lead others around in it, but not one who may go everywhere.
+// The owner of a folder can create links in it. A process that may open everything must not follow them.
 bool isTrusted(const struct stat& link, int folder) {
     struct stat around {};
     return link.st_uid == geteuid() || link.st_uid == 0 ||
@@ -60,14 +60,15 @@ std::optional<struct stat> infoOf(const fs::path& path) {
     return lstat(path.c_str(), &info) == 0 ? std::optional(info) : std::nullopt;
 }
 
-// Looked at and not taken: whoever has announced a file may never send it. Not every disk can tell.
+// Only checks the free space and does not reserve it: the technician may never send an announced file. Some
+// disks don't report their free space.
 bool hasRoomFor(std::int64_t size, int folder) {
     std::error_code unknown;
     const auto disk = fs::space(pathOf(folder), unknown);
     return disk.capacity == 0 || disk.available >= static_cast<std::uintmax_t>(size);
 }
 
-// Of two files. The first one may have no name of its own.
+// Compares two files. The first one may have no name.
 bool hasSameContent(const fs::path& one, const fs::path& other) {
     std::error_code error;
     if (fs::file_size(one, error) != fs::file_size(other, error) || error) return false;
@@ -77,12 +78,13 @@ bool hasSameContent(const fs::path& one, const fs::path& other) {
 }
 
 struct Place {
-    // -1 when there is no way to it.
+    // -1 when the path leads nowhere.
     int folder = -1;
     std::string name;
 };
 
-// Step by step, each from a folder that is open. At the end may stand a link that nobody should follow.
+// Follows the path step by step, always from an open folder. The last part may be a link that must not be
+// followed.
 Place findPlace(fs::path way) {
     const auto begin = [&] {
         const int folder = ::open(way.is_absolute() ? "/" : ".", O_PATH | O_DIRECTORY | O_CLOEXEC);
@@ -112,16 +114,15 @@ Place findPlace(fs::path way) {
             return {folder, name};
         }
         close(folder);
-        // Nothing leads on from a link that is still one.
+        // A link that is left at this point must not be followed.
         folder = next;
         way = rest;
     }
     return {};
 }
 
-// All users of the machine share one account here, so whoever acts as one of them is held here to what
-// Windows lets them do by default: each has a folder that is closed to others, and only administrators write
-// where programs are.
+// All users of the machine share one account of the host. So this checks what Windows allows by default: each
+// user has a private folder, and only administrators can write in the folders of programs.
 bool isClosed(const Place& place, bool toWriters) {
     const auto user = threadIdentity();
     if (place.folder < 0 || user.isAdministrator() || user.sid == processIdentity().sid) return false;
@@ -146,7 +147,7 @@ Place findOpenPlace(const fs::path& way, bool toWriters) {
 int openChosenFile(const fs::path& path, const std::function<bool(const fs::path& place)>& isAllowed) {
     const auto place = findOpenPlace(path, false);
     if (place.folder < 0) return -1;
-    // Looked at before it is opened: a pipe would keep its reader waiting.
+    // Check the type before opening the file: opening a pipe could block.
     const int found = openat(place.folder, place.name.c_str(), O_PATH | O_CLOEXEC | O_NOFOLLOW);
     close(place.folder);
     struct stat about {};
@@ -176,7 +177,7 @@ int NewFile::open(std::int64_t size) {
         errno = EISDIR;
         return -1;
     }
-    // Somebody else's link makes way.
+    // A link of another user is replaced.
     const bool isFile = _former && S_ISREG(_former->st_mode);
     if (isFile && _mayReplace && access(_place.c_str(), W_OK) != 0) return -1;
 
@@ -192,7 +193,7 @@ int NewFile::open(std::int64_t size) {
         file = ::open(_firstName.c_str(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, rights);
     }
     if (file < 0) return -1;
-    // Another user's file has no say in who may read this one.
+    // Keep the rights of the former file, but not those of another user's file.
     if (isFile && _mayReplace && _former->st_uid == geteuid()) fchmod(file, _former->st_mode & 07777);
     return file;
 }
@@ -201,7 +202,8 @@ bool NewFile::takePlace(int file) {
     if (give(file, _place)) return true;
     if (errno != EEXIST) return false;
     if (_mayReplace && replace(file)) return true;
-    // As after a crash that came behind this. Another user could still make something else of theirs.
+    // The content may already be there, after a crash behind this step. Check the owner: another user could
+    // still change a file of theirs.
     if (const TrustedFile there(_place); there && hasSameContent(pathOf(file), there.path())) return true;
     for (int number = 2;; ++number) {
         const auto name = _place.stem().string() + " (" + std::to_string(number) + ')';
@@ -214,17 +216,17 @@ bool NewFile::takePlace(int file) {
     }
 }
 
-// Fails when there is another file, whoever has just put it there.
+// Fails when there is already another file.
 bool NewFile::give(int file, const fs::path& name) const {
     if (_firstName.empty())
         return linkat(AT_FDCWD, pathOf(file).c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0;
-    // What has two names for a moment loses the first one with this object.
+    // The file has two names for a moment. The destructor removes the first one.
     return link(_firstName.c_str(), name.c_str()) == 0 ||
            (errno != EEXIST &&
             renameat2(AT_FDCWD, _firstName.c_str(), AT_FDCWD, name.c_str(), RENAME_NOREPLACE) == 0);
 }
 
-// The one that was there, and not what somebody has saved in its place since.
+// Only replaces the file that was there at the beginning, not one that was saved since.
 bool NewFile::replace(int file) {
     const auto isFormer = [this](const fs::path& name) {
         const auto now = infoOf(name);
@@ -233,7 +235,7 @@ bool NewFile::replace(int file) {
                now->st_mtim.tv_nsec == _former->st_mtim.tv_nsec;
     };
     if (!isFormer(_place)) return false;
-    // Only a file with a name can replace another.
+    // Only a file with a name can replace another one.
     if (_firstName.empty()) {
         const auto name = freeName();
         if (!give(file, name)) return false;
@@ -246,7 +248,7 @@ bool NewFile::replace(int file) {
     return isFormer(_firstName) || !exchange();
 }
 
-// Short, since the file's own name may be as long as names can be.
+// Short, since the file's own name may have the maximum length.
 fs::path NewFile::freeName() const {
     return pathOf(_folder) / (std::to_string(getpid()) + '.' + common::util::generateUuid() + ending);
 }

@@ -8,18 +8,19 @@
 #include <optional>
 #include <string>
 
-// Files that somebody has chosen, opened for him by a process that may do more than he may. On the way there,
-// only links count that this user or the system has made: anybody can have put others there, to lead us where
-// only we may go.
+// Opens files that a user or the technician has chosen, from a process that has more rights. On the way to
+// the file, only links of this user or of the system are followed: other users could place links to files
+// that only this process may open.
 namespace platform {
 
-// For reading, as the C library takes it. -1 when it is no file, or can't be read. `isAllowed` hears where it
-// really lies, whatever others have done to the way there.
+// Opens a file for reading and returns its descriptor. Returns -1 when it is no file or can't be read.
+// `isAllowed` gets the real path of the opened file.
 int openChosenFile(const std::filesystem::path& path,
                    const std::function<bool(const std::filesystem::path& place)>& isAllowed = {});
 
-// A file that is there when it is whole. Until then it has no name: it goes with this object, and with the
-// process, however that ends. It replaces no other, but for one that was there when it was opened, if it may.
+// A new file that appears only when it is complete. Until then it has no name, and disappears with this
+// object or the process. It replaces no existing file, except the one that was there at the beginning, if
+// `mayReplace` is set.
 class NewFile {
 public:
     explicit NewFile(const std::filesystem::path& path, bool mayReplace = false);
@@ -27,28 +28,28 @@ public:
     NewFile(const NewFile&) = delete;
     NewFile& operator=(const NewFile&) = delete;
 
-    // For writing, as the C library takes it; the caller closes it. -1 where no file can be, or none of that
-    // size; the C library's error says why.
+    // Opens the file for writing. The caller closes the descriptor. Returns -1 and sets errno when there is
+    // no room for the size, or when the file can't be created.
     int open(std::int64_t size = 0);
-    // What has been written there comes to the place, or beside what is there by then.
+    // Gives the file its name, or a similar one when the name is taken.
     bool takePlace(int file);
-    // As it is called now.
+    // The present name.
     std::string name() const { return _place.filename().string(); }
 
 private:
     std::filesystem::path freeName() const;
     bool give(int file, const std::filesystem::path& name) const;
     bool replace(int file);
-    // Of processes that were killed.
+    // Removes unfinished files of killed processes.
     void removeLeftOvers() const;
 
-    // The folder stays the same one, whatever others do to the way there.
+    // An open descriptor, so that the folder can't be exchanged meanwhile.
     int _folder = -1;
     std::filesystem::path _place;
-    // Where a file can't be without one.
+    // A temporary name, for disks that don't support files without a name.
     std::filesystem::path _firstName;
     const bool _mayReplace;
-    // What was there.
+    // The file that was there at the beginning.
     std::optional<struct stat> _former;
 };
 

@@ -17,7 +17,7 @@ constexpr bool isBlank(wchar_t c) {
     return c == L' ' || c == L'\t';
 }
 
-// In the program's own name a backslash is never special: the name ends at the closing quote or at a blank.
+// Backslashes are normal characters in the name of the program. It ends at the closing quote or at a blank.
 std::wstring takeProgram(std::wstring_view& rest) {
     std::wstring program;
     bool quoted = false;
@@ -33,8 +33,8 @@ std::wstring takeProgram(std::wstring_view& rest) {
     return program;
 }
 
-// Backslashes count only in front of a quote: each pair gives one, an odd one makes the quote a character.
-// Two quotes inside a quoted part give one as well.
+// Backslashes are only special before a quote: two become one backslash, and a single one makes the quote a
+// normal character. Two quotes inside a quoted part become one quote.
 std::wstring takeArgument(std::wstring_view& rest) {
     std::wstring argument;
     bool quoted = false;
@@ -118,10 +118,10 @@ LPWSTR* CommandLineToArgvW(LPCWSTR commandLine, int* count) {
         SetLastError(ERROR_INVALID_PARAMETER);
         return nullptr;
     }
-    // An empty text stands for the program that asks.
+    // An empty text stands for the caller's own program.
     const auto arguments = platform::splitCommandLine(*commandLine ? commandLine : GetCommandLineW());
 
-    // One block, so that one LocalFree releases the list and its texts.
+    // Everything is in one block, so that one LocalFree releases it.
     std::size_t size = (arguments.size() + 1) * sizeof(LPWSTR);
     for (const auto& argument : arguments) size += (argument.size() + 1) * sizeof(wchar_t);
     auto* const list = static_cast<LPWSTR*>(std::malloc(size));

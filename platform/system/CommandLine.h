@@ -4,8 +4,8 @@
 #include <string_view>
 #include <vector>
 
-// Windows passes one text where Linux passes a list. This one and text::commandLine turn one into the other
-// without loss.
+// Windows passes one text to a new program, and Linux passes a list. This function and text::commandLine
+// convert between the two without loss.
 namespace platform {
 
 std::vector<std::wstring> splitCommandLine(std::wstring_view commandLine);

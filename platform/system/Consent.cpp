@@ -13,7 +13,7 @@
 namespace platform {
 namespace {
 
-// Only a 0 there switches the prompts off.
+// Only the value 0 switches the prompts off.
 bool arePromptsOff() {
     const auto key = registry::findKey(registry::localMachine,
                                        L"SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Policies\\System");
@@ -32,7 +32,7 @@ DWORD waitForAnswer(Identity& identity, const std::string& program) {
     while (true) {
         {
             auto rows = database::query("SELECT answer, account FROM prompt WHERE id = ?", id);
-            // The machine may have been made anew meanwhile.
+            // The machine may have been deleted and created again.
             if (!rows.next()) return ERROR_CANCELLED;
             const auto [answer, sid] = rows.values<std::optional<DWORD>, std::optional<std::wstring>>();
             if (answer) {

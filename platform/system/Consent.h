@@ -7,13 +7,13 @@
 #include "platform/state/Accounts.h"
 #include "platform/system/Identity.h"
 
-// Simulated: the prompt with which the system asks its user whether a program may run as administrator. It
-// stays until somebody answers, or until the program that waits for it ends.
+// Simulated: the prompt with which Windows asks whether a program may run as administrator. It stays until it
+// is answered, or until the waiting program ends.
 namespace platform {
 
-// Gives the identity an administrator's rights, or tells why not: ERROR_CANCELLED when the user declined. Who
-// has no such rights answers with the name and password of somebody who has them. Where the computer is set
-// not to ask, everybody goes on with the rights that they have.
+// Gives the identity the rights of an administrator. Returns ERROR_CANCELLED when the user has declined. A
+// user without these rights must enter the name and password of an administrator. If the machine's prompts
+// are switched off, every user continues with their own rights.
 DWORD elevate(Identity& identity, const std::string& program);
 
 struct Prompt {
@@ -21,9 +21,10 @@ struct Prompt {
     std::string program;
     bool asksForAccount;
 };
-// The oldest one that is still open.
+// The oldest prompt without an answer.
 std::optional<Prompt> openPrompt();
-// The account is that of the administrator who has signed in for it. False when the prompt has gone.
+// The account is that of the administrator who has signed in for the prompt. Returns false when the prompt no
+// longer exists.
 bool answerPrompt(const Prompt& prompt, bool isAccepted, const std::optional<Account>& administrator);
 
 } // namespace platform

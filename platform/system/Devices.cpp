@@ -15,8 +15,8 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// A list of names by their numbers, in hexadecimal digits: what belongs to a maker or to a class stands below
-// it, one tab further in.
+// A list of names by hexadecimal numbers. The devices of a maker, or the parts of a class, stand below it
+// with one more tab.
 class Names {
 public:
     explicit Names(const char* path) {
@@ -28,7 +28,7 @@ public:
         std::string above;
         std::string below;
     };
-    // Empty where the list has none.
+    // The names are empty when the list has none.
     Found find(const std::string& number, const std::string& below) const {
         const auto start = _text.find('\n' + number + "  ");
         if (start == std::string::npos) return {};
@@ -57,7 +57,7 @@ struct Device {
     std::wstring type;
 };
 
-// One line, without the "0x" of a number.
+// Reads one line, without the "0x" of a number.
 std::string read(const fs::path& file) {
     std::string text;
     std::ifstream stream(file);
@@ -71,7 +71,7 @@ void addDevice(std::vector<Device>& devices, const std::string& maker, const std
     devices.push_back({text::toWide(whole), text::toWide(type)});
 }
 
-// In the order of their places.
+// Sorted by their place.
 std::set<fs::path> foldersIn(const char* path) {
     std::error_code ignored;
     return {fs::directory_iterator(path, ignored), fs::directory_iterator()};
@@ -98,7 +98,7 @@ void addUsbDevices(std::vector<Device>& devices) {
     if (folders.empty()) return;
     const Names names("/usr/share/misc/usb.ids");
     for (const auto& folder : folders) {
-        // The parts of a device have none.
+        // Interfaces of a device have no maker of their own.
         const auto maker = read(folder / "idVendor"), device = read(folder / "idProduct");
         if (maker.empty()) continue;
         const auto known = names.find(maker, device);

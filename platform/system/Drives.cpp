@@ -19,7 +19,7 @@
 
 namespace {
 
-// The root folder's name, since "/" alone means something else to many.
+// The name of the root folder, since many callers give "/" another meaning.
 constexpr char rootFolder[] = "/./";
 
 struct Mount {
@@ -27,7 +27,7 @@ struct Mount {
     std::string source;
 };
 
-// As the kernel writes what would end a word: "\040" for a blank.
+// The kernel writes special characters as numbers, for example "\040" for a blank.
 std::string unescaped(const std::string& word) {
     std::string text;
     for (std::size_t i = 0; i < word.size(); ++i) {
@@ -46,8 +46,8 @@ bool isRemote(const std::string& type) {
     return types.count(type) > 0;
 }
 
-// The disks and network drives by their names. Asks no drive itself. What is mounted a second time is no
-// other drive, and neither is a part of one.
+// The disks and network drives by their names. Does not contact any drive. A second mount of a drive, or of a
+// part of it, is left out.
 std::map<std::string, Mount> mountedDrives() {
     std::map<std::string, Mount> drives;
     std::set<std::string> known;
@@ -61,7 +61,7 @@ std::map<std::string, Mount> mountedDrives() {
         words >> mount.type >> mount.source;
         mount.source = unescaped(mount.source);
         if (folder == "/") {
-            // Another one may lie over the first.
+            // A second mount on the root folder hides the first one.
             drives[rootFolder] = mount;
             known.insert(device);
         } else if (root == "/" && (mount.source.rfind("/dev/", 0) == 0 || isRemote(mount.type)) &&
@@ -78,7 +78,7 @@ std::optional<Mount> findDrive(LPCWSTR root) {
     return drive == drives.end() ? std::nullopt : std::optional(drive->second);
 }
 
-// The system keeps links from the labels to the disks.
+// Linux keeps links from the labels to the disks.
 std::string labelOf(const std::string& source) {
     std::error_code ignored;
     const auto disk = std::filesystem::canonical(source, ignored);
@@ -91,7 +91,7 @@ std::string labelOf(const std::string& source) {
 bool isRemovable(const std::string& source) {
     const auto name = std::filesystem::path(source).filename().native();
     std::error_code ignored;
-    // A part of a disk lies in the folder of the whole.
+    // The folder of a partition is inside the folder of its disk.
     const auto device = std::filesystem::canonical("/sys/class/block/" + name, ignored);
     for (const auto& folder : {device, device.parent_path()}) {
         char answer = '0';
@@ -100,8 +100,8 @@ bool isRemovable(const std::string& source) {
     return false;
 }
 
-// Nothing ends a process that asks a server which does not answer, not even its own end. So another program
-// asks, which may stay behind, and which the machine doesn't count among its own.
+// A process that waits for a dead server can't be ended. So another program asks the server. It may stay
+// behind, and does not count as a process of the machine.
 bool askServer(const std::string& folder, struct statvfs& space) {
     int ends[2];
     if (pipe2(ends, O_CLOEXEC) != 0) return false;

@@ -7,7 +7,7 @@
 
 namespace {
 
-// In the order of their numbers.
+// Sorted by number.
 constexpr struct {
     DWORD error;
     std::wstring_view text;

@@ -4,13 +4,13 @@
 
 namespace platform {
 
-// The error code that a caller on Windows would see.
+// The error code that Windows would use.
 DWORD errorFromErrno(int error);
 
-// Sets the last error from errno and returns false, so that a call can end with it.
+// Sets the last error from errno and returns false, so that a function can end with this call.
 bool failFromErrno();
 
-// True for ERROR_SUCCESS; anything else becomes the last error.
+// Returns true for ERROR_SUCCESS. Any other value becomes the last error.
 bool succeeded(DWORD error);
 
 } // namespace platform

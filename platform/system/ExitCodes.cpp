@@ -16,7 +16,7 @@ namespace platform {
 namespace {
 
 constexpr DWORD places = 65536;
-// In place of a status, which never has all bits set.
+// Stands for a missing status. A real status never has all bits set.
 constexpr std::uint32_t notEnded = 0xFFFFFFFF;
 
 struct Note {
@@ -50,7 +50,7 @@ Notes read(const std::filesystem::path& path, DWORD id) {
     Notes notes;
     const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
     if (file < 0) return notes;
-    // What lies behind the end of the file stays empty.
+    // The part behind the end of the file stays empty.
     [[maybe_unused]] const auto size = pread(file, &notes, sizeof(notes), placeOf(id, Announced));
     close(file);
     return notes;
@@ -61,7 +61,7 @@ DWORD codeOf(int status, const std::optional<DWORD>& announced) {
         const auto code = static_cast<DWORD>(WEXITSTATUS(status));
         return announced && (*announced & 0xFF) == code ? *announced : code;
     }
-    // Killed: by TerminateProcess, or from outside the machine. What dies of another signal has crashed.
+    // SIGKILL comes from TerminateProcess or from the host. Other signals mean a crash.
     if (WTERMSIG(status) == SIGKILL && announced) return *announced;
     if (WTERMSIG(status) == SIGSEGV || WTERMSIG(status) == SIGBUS) return EXCEPTION_ACCESS_VIOLATION;
     return 128 + static_cast<DWORD>(WTERMSIG(status));
@@ -78,12 +78,12 @@ OwnExit* findOwnExit() {
     return self ? new OwnExit{self->key, ExitCodes()} : nullptr;
 }
 
-// A program that the machine started notes its own exit code: the whole of it, and also when its parent is
-// gone. Never destroyed: it is needed last of all.
+// A program that the machine has started stores its own full exit code, also when its parent has gone. Never
+// destroyed, since it is used at the very end.
 const OwnExit* const ownExit = findOwnExit();
 
 void noteOwnExit(int code, void*) {
-    // A child that was only forked has an end of its own.
+    // A child process without a program of its own ends separately.
     if (ownExit->process.id != static_cast<DWORD>(getpid())) return;
     ownExit->codes.announce(ownExit->process, static_cast<DWORD>(code));
 }
@@ -108,7 +108,8 @@ void ExitCodes::observe(const ProcessKey& process, int status) const {
 }
 
 std::optional<DWORD> ExitCodes::find(const ProcessKey& process) const {
-    // Asked before the file is read: a parent writes there first and lets go of the process afterwards.
+    // Read the status before the file: a parent writes into the file first, and releases the process
+    // afterwards.
     const auto status = readProcessStatus(process.id);
     const bool exists = status && status->key.startTime == process.startTime;
     if (exists && !status->hasEnded) return std::nullopt;

@@ -5,30 +5,30 @@
 
 #include "platform/system/ProcessStatus.h"
 
-// How the processes of the machine ended, for those who are not their parents.
+// The exit codes of the machine's processes, for processes other than their parents.
 //
-// Linux tells only the parent, and of an exit code only the lowest byte. So the machine keeps one small file
-// of fixed places, chosen by the process id, where three write: who starts a program notes what he is told at
-// its end, who terminates one first notes the code that he wants, and a program of the client notes its own
-// code when it exits. A place is taken over by a later process, so there is nothing to clean up.
+// Linux tells only the parent, and only the lowest byte of a code. So the machine has a small file with a
+// fixed place for each process id. Three processes write there: the parent when the process has ended, a
+// process that terminates another one, and each program of the client before it exits. Later processes use
+// the same places again, so no clean-up is needed.
 namespace platform {
 
 class ExitCodes {
 public:
-    // The file of this machine.
+    // Opens the file of this machine.
     ExitCodes();
     explicit ExitCodes(std::filesystem::path file);
 
-    // The code that the process is about to end with.
+    // Stores the code with which the process is about to end.
     void announce(const ProcessKey& process, DWORD code) const;
-    // That the process belongs to this machine, which is hard to see once it is ending.
+    // Stores that the process belongs to this machine. This is hard to find out while it ends.
     void expect(const ProcessKey& process) const;
-    // What the host said of its end, in the form of waitpid.
+    // Stores the host's status of the ended process, in the form of waitpid.
     void observe(const ProcessKey& process, int status) const;
 
-    // Nothing while it runs, and when nobody was there to note its end.
+    // Returns nothing while the process runs, or when its end was not stored.
     std::optional<DWORD> find(const ProcessKey& process) const;
-    // The last process with this id that something was noted of.
+    // The last process with this id that has an entry.
     std::optional<ProcessKey> findLast(DWORD id) const;
 
 private:

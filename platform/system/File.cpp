@@ -28,7 +28,7 @@ using platform::failFromErrno;
 
 namespace {
 
-// A program that runs can be moved, but neither replaced nor deleted.
+// A running program can be moved, but not replaced or deleted.
 bool isInUse(const std::string& path) {
     struct stat file {};
     if (stat(path.c_str(), &file) != 0 || !S_ISREG(file.st_mode) || !(file.st_mode & S_IXUSR)) return false;
@@ -52,11 +52,11 @@ HANDLE CreateFileW(LPCWSTR name, DWORD access, DWORD, void*, DWORD disposition, 
     if (disposition == CREATE_ALWAYS) flags |= O_CREAT | O_TRUNC;
     if (disposition == OPEN_ALWAYS) flags |= O_CREAT;
     const bool isItself = (attributes & FILE_FLAG_OPEN_REPARSE_POINT) != 0;
-    // A pipe would wait for its other end.
+    // Opening a pipe would block without O_NONBLOCK.
     if (isItself) flags |= O_NOFOLLOW | O_NONBLOCK;
     const auto path = text::toUtf8(name);
     int descriptor = open(path.c_str(), flags, S_IRUSR | S_IWUSR);
-    // Who holds on to a file has others wait, by an oplock there and by a lease here.
+    // A process that holds a lease on the file makes others wait. On Windows, this is an oplock.
     if (descriptor < 0 && errno == EWOULDBLOCK)
         descriptor = open(path.c_str(), flags & ~O_NONBLOCK, S_IRUSR | S_IWUSR);
     if (descriptor < 0 && isItself && (errno == ELOOP || errno == ENXIO))
@@ -176,10 +176,10 @@ BOOL ReplaceFileW(LPCWSTR replaced, LPCWSTR replacement, LPCWSTR backup, DWORD, 
     struct stat old {};
     if (stat(target.c_str(), &old) != 0) return failFromErrno();
     if (isInUse(backup ? text::toUtf8(backup) : target)) return platform::succeeded(ERROR_ACCESS_DENIED);
-    // Whoever may write there can put a link in its place.
+    // Another user with write access could put a link there.
     const int file = open(source.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
     if (file < 0) return failFromErrno();
-    // Who may not give a file away keeps it, and with it the rights that it was made with.
+    // If the owner can't be changed, the file also keeps its own rights.
     if (fchown(file, old.st_uid, old.st_gid) == 0) {
         const mode_t others = old.st_mode & S_IXOTH ? S_IRWXO : 0;
         fchmod(file, (old.st_mode & (S_IRWXU | S_IRWXG | others)) | S_IRUSR | S_IWUSR);
@@ -191,7 +191,7 @@ BOOL ReplaceFileW(LPCWSTR replaced, LPCWSTR replacement, LPCWSTR backup, DWORD, 
         if (link(target.c_str(), former.c_str()) != 0) return failFromErrno();
     }
     if (std::rename(source.c_str(), target.c_str()) != 0) return failFromErrno();
-    // Two names of one file both stay.
+    // If both names belong to the same file, rename does nothing, so remove the old name.
     unlink(source.c_str());
     return TRUE;
 }

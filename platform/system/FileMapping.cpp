@@ -1,5 +1,5 @@
-// Memory that processes share by a name, which lasts as long as any of them has it open. Real: the name is a
-// folder of links to their files, which the host removes with each process, however that ends.
+// Named memory that processes share. It exists while a process has it open. Real: the name is a folder with
+// links to the descriptors of these processes. The links stop working when their processes end.
 
 #include <fcntl.h>
 #include <sys/mman.h>
@@ -30,11 +30,11 @@ constexpr char fileName[] = "shared";
 
 class FileMapping final : public Object {
 public:
-    // `error` is set where others can't find it by this process.
+    // Sets `error` when other processes can't find the memory through this one.
     FileMapping(int file, const std::filesystem::path& name, std::error_code& error)
         : file(file), _link(name / (std::to_string(getpid()) + '-' + std::to_string(file))) {
         std::filesystem::create_directory(name, error);
-        // Of a process that has had the same number.
+        // A former process with the same id may have left a link.
         std::filesystem::remove(_link, error);
         std::filesystem::create_symlink("/proc/" + std::to_string(getpid()) + "/fd/" + std::to_string(file),
                                         _link, error);
@@ -56,7 +56,7 @@ private:
     const std::filesystem::path _link;
 };
 
-// An address and its size.
+// The mapped addresses with their sizes.
 struct Views {
     std::mutex mutex;
     std::map<const void*, std::size_t> all;
@@ -80,7 +80,8 @@ std::filesystem::path pathOf(std::wstring_view name) {
     return folder / common::util::urlEncode(session + text::toUtf8(name));
 }
 
-// -1 when there is none, or its processes have gone and the numbers stand for other files now.
+// Returns -1 when the memory does not exist. After the end of its processes, their ids may lead to other
+// files.
 int openShared(const std::filesystem::path& name) {
     std::error_code error;
     for (const auto& link : std::filesystem::directory_iterator(name, error)) {
@@ -108,7 +109,7 @@ HANDLE CreateFileMappingW(HANDLE file, SECURITY_ATTRIBUTES*, DWORD, DWORD, DWORD
     if (memory < 0) return succeeded(errorFromErrno(errno)), nullptr;
     auto mapping = std::make_shared<FileMapping>(memory, path, error);
     if (error) return succeeded(ERROR_ACCESS_DENIED), nullptr;
-    // Nobody else can make it smaller than what is mapped.
+    // Prevents all changes of the size: a smaller file would crash the processes that have mapped it.
     if (ftruncate(memory, size) != 0 || fcntl(memory, F_ADD_SEALS, F_SEAL_SHRINK | F_SEAL_GROW) != 0) {
         return succeeded(errorFromErrno(errno)), nullptr;
     }

@@ -9,7 +9,7 @@
 namespace platform {
 namespace {
 
-// All zero when nobody can tell.
+// Returns zeros when the file can't be read.
 struct stat ownProgram() {
     struct stat program {};
     stat("/proc/self/exe", &program);
@@ -20,12 +20,13 @@ bool isTrusted(uid_t owner) {
     return owner == geteuid() || owner == 0 || owner == ownProgram().st_uid;
 }
 
-// There are disks on which everybody may write every file, and the program, too.
+// On some disks all users can write every file, including this program. Such a file is then as safe as the
+// program.
 bool isOpenToMore(mode_t rights) {
     return (rights & ~ownProgram().st_mode & S_IWOTH) != 0;
 }
 
-// Only looked at before it is trusted: somebody else's pipe would keep its reader waiting.
+// Check the file before opening it: opening another user's pipe could block.
 int openTrusted(const std::filesystem::path& path) {
     const int file = open(path.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
     struct stat found {};
@@ -44,7 +45,7 @@ TrustedFile::~TrustedFile() {
     if (_file >= 0) close(_file);
 }
 
-// By the process's number, so that a debugger finds a library there, too.
+// The path contains the process id, so that a debugger can open the library, too.
 std::filesystem::path TrustedFile::path() const {
     return "/proc/" + std::to_string(getpid()) + "/fd/" + std::to_string(_file);
 }

@@ -2,36 +2,36 @@
 
 #include <filesystem>
 
-// Which files are to be trusted as much as the program that runs: those of its user, of the system, and of
-// who owns the program and could have changed it instead.
+// Decides which files are as trustworthy as the running program: those of its user, of the system, and of the
+// program's owner, who could have changed the program itself.
 namespace platform {
 
-// Such a file, open as long as this lives. Whoever may rename files there can put another one in its place at
-// any time, so what is open is to be read, copied or run, by `path`.
+// A trusted file, kept open. Another user may be able to put a different file under the same name at any
+// time. So read, copy or run the open file through `path`.
 class TrustedFile {
 public:
-    // Follows no link at the end of the path.
+    // Does not follow a link at the end of the path.
     explicit TrustedFile(const std::filesystem::path& path);
-    // For who has opened it and looked at it otherwise.
+    // For a caller that has already opened and checked the file.
     explicit TrustedFile(int file) : _file(file) {}
     ~TrustedFile();
     TrustedFile(const TrustedFile&) = delete;
     TrustedFile& operator=(const TrustedFile&) = delete;
 
-    // False when there is no such file, or somebody else could have written it.
+    // Returns false when there is no such file, or when another user could have changed it.
     explicit operator bool() const { return _file >= 0; }
-    // Leads to what is open, whatever has its name by now. To nothing when that is nothing.
+    // A path to the open file, whatever has its name now. Leads nowhere when no file is open.
     std::filesystem::path path() const;
-    // Gives it another name, which takes no room, on the same disk. False where that can't be.
+    // Adds a hard link on the same disk. Returns false when the disk does not support it.
     bool linkTo(const std::filesystem::path& name) const;
-    // Nobody but its owner reads it any more.
+    // From now on, only the owner can read the file.
     void closeToOthers() const;
 
 private:
     const int _file;
 };
 
-// Whether anybody else may put files there.
+// Whether other users can create files in the folder.
 bool isSharedFolder(const std::filesystem::path& folder);
 
 } // namespace platform

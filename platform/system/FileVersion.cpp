@@ -22,7 +22,7 @@ bool read(std::ifstream& file, std::uint64_t place, T* target, std::size_t count
         file.read(reinterpret_cast<char*>(target), static_cast<std::streamsize>(count * sizeof(T))));
 }
 
-// "5.11.0.2250", or nothing.
+// Returns a version such as "5.11.0.2250", or nothing.
 std::string readVersion(const std::filesystem::path& path) {
     std::ifstream file(path, std::ios::binary);
     Elf64_Ehdr head{};

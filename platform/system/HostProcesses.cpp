@@ -12,7 +12,7 @@
 namespace platform {
 namespace {
 
-// A line of /proc/ID/stat, whose second field is a name in brackets that may hold anything.
+// A line of /proc/ID/stat. The second field is a name in brackets that can contain any characters.
 struct StatusLine {
     explicit StatusLine(char* line) {
         name = std::strchr(line, '(');
@@ -20,7 +20,7 @@ struct StatusLine {
         if (!name || !end || end[1] == '\0') return;
         ++name;
         *end = '\0';
-        // The third field is a letter.
+        // The third field is a letter, and all others are numbers.
         char* next = end + 3;
         for (int field = 4; field <= 24; ++field) fields[field] = std::strtoull(next, &next, 10);
         isWhole = true;
@@ -31,7 +31,7 @@ struct StatusLine {
     bool isWhole = false;
 };
 
-// Empty when the process has ended.
+// Returns an empty text when the process has ended.
 bool readStatus(int folder, unsigned long id, char (&text)[1024]) {
     char path[32];
     std::snprintf(path, sizeof(path), "%lu/stat", id);

@@ -9,12 +9,12 @@
 // Real, on /proc.
 namespace platform {
 
-// A process of the host, of whatever machine and user. It is for being told about: nothing that opens or ends
-// processes may take its id from here.
+// A process of the host, of any machine and user. Only for displaying it: never open or end a process with an
+// id from here.
 struct HostProcessCounters {
     DWORD id;
     std::uint64_t startTime;
-    // At most 15 characters, which need not be a text.
+    // At most 15 bytes, which may be no valid text.
     std::string name;
     // In ticks.
     std::uint64_t processorTime;
@@ -22,7 +22,7 @@ struct HostProcessCounters {
     std::uint64_t addressSpace;
 };
 
-// The kernel's threads are one process, "System". What ends meanwhile is left out.
+// Lists all processes. The threads of the kernel appear as one process, "System".
 std::vector<HostProcessCounters> hostProcesses();
 
 } // namespace platform

@@ -7,39 +7,41 @@
 #include "platform/system/Object.h"
 #include "securitybaseapi.h"
 
-// Simulated: every process of the machine runs as one user of the host, and carries in its environment as
-// whom it acts.
+// Simulated: every process of the machine runs as the same user of the host. The environment of a process
+// names the account as which it acts.
 namespace platform {
 
-// What an access token says: an account, a session, and whether an administrator's rights are in effect. A
-// process hands its identity on to those that it starts.
+// The content of an access token: an account, a session, and whether the rights of an administrator are
+// active. A process passes its identity on to the programs that it starts.
 struct Identity {
     std::wstring sid;
     DWORD session = 0;
     bool elevated = false;
 
-    // Whether it acts with an administrator's rights; an administrator who is not elevated does not.
+    // Whether the rights of an administrator are active. An administrator who is not elevated does not have
+    // them.
     bool isAdministrator() const;
-    // The system account may always shut the computer down; people may where the machine is set so.
+    // The system account can always shut the computer down. For people, a setting of the machine decides.
     bool mayShutDown() const;
 };
 
-// What a list allows this thread. The owner is that of the object whose list it is.
+// The rights that a list gives this thread. `owner` is the owner of the object.
 DWORD accessBy(const ACL& list, const SID& owner = {});
 
-// To whom belongs what it makes.
+// The owner of new objects of this identity.
 SID ownerFor(const Identity& identity);
 
-// The services' own.
+// The identity of Windows services.
 Identity systemIdentity(DWORD session = 0);
 
-// This process's. One that was started by hand acts as the user at the console, not elevated.
+// The identity of this process. A program that was started by hand acts as the user at the console, not
+// elevated.
 Identity processIdentity();
-// That of the user whom this thread impersonates, or else the process's.
+// The identity of the user whom this thread impersonates, or else that of the process.
 Identity threadIdentity();
 void impersonate(std::optional<Identity> identity);
 
-// What a token handle stands for.
+// The object behind a token handle.
 class Token final : public Object {
 public:
     explicit Token(Identity identity) : identity(std::move(identity)) {}
@@ -49,11 +51,11 @@ public:
 
 HANDLE openToken(Identity identity);
 
-// The variable that carries it, and its form.
+// The environment variable with the identity, and its format.
 constexpr std::string_view identityVariable = "MACHINE_TOKEN";
 std::string toText(const Identity& identity);
 Identity toIdentity(std::string_view text);
-// For who knows no accounts.
+// For programs that don't use the accounts.
 inline bool isElevated(std::string_view text) {
     return text.find(" elevated ") != text.npos;
 }

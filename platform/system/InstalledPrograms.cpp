@@ -27,12 +27,12 @@ constexpr auto uninstallKey = L"Software\\Microsoft\\Windows\\CurrentVersion\\Un
 
 struct Program {
     std::wstring code;
-    // By their names there.
+    // By their names in the installer.
     std::map<std::wstring, std::wstring> properties;
     DWORD kilobytes;
 };
 
-// The same for a program on every computer, as its maker would have it.
+// Makes a product code that is the same on every computer, as a real product has it.
 std::wstring codeOf(const std::string& name) {
     unsigned char digest[EVP_MAX_MD_SIZE];
     unsigned int length = 0;
@@ -82,10 +82,10 @@ std::vector<Program> readPrograms() {
     return programs;
 }
 
-// The programs as they were when somebody last began to count them.
+// The list of programs from the last count.
 class Programs {
 public:
-    // False when the registry can't be written.
+    // Returns false when the registry can't be written.
     bool update() {
         struct stat status {};
         stat(packageList, &status);
@@ -111,10 +111,11 @@ public:
     std::mutex mutex;
 
 private:
-    // The state of the list whose sizes this machine's registry has.
+    // The state of the package list for which the registry has the sizes.
     static constexpr char registered[] = "programs";
 
-    // A few at a time, since others wait for the registry meanwhile, and in the order in which it keeps them.
+    // Writes a few entries at a time, since other processes wait for the registry. They are sorted in the
+    // registry's order.
     void registerSizes() const {
         constexpr int few = 50;
         for (auto place = _places.begin(); place != _places.end();) {
@@ -129,7 +130,7 @@ private:
                 }
                 transaction.commit();
             }
-            // Whoever waits would not get it before we take it again.
+            // Give waiting processes time to get the lock.
             std::this_thread::sleep_for(std::chrono::microseconds(200));
         }
         database::run("INSERT OR REPLACE INTO setting (name, value) VALUES (?, ?)", registered, _changed);

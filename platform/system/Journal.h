@@ -16,8 +16,8 @@ struct JournalEntry {
     std::string text;
 };
 
-// Notes what is only simulated because the host can't or must not do it: a restart, an opened address,
-// Ctrl+Alt+Del. Anybody who uses the machine can read it: no secrets.
+// Writes a line about an action that is only simulated, such as a restart, an opened address or Ctrl+Alt+Del.
+// All users of the machine can read it, so don't write secrets.
 void journal(std::string_view text);
 
 // Oldest first.

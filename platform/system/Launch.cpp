@@ -41,7 +41,7 @@ std::vector<char*> pointers(std::vector<std::string>& texts) {
     return list;
 }
 
-// An empty value takes it away.
+// An empty value removes the variable.
 void setVariable(EnvironmentList& environment, std::string_view name, const std::string& value) {
     const auto start = std::string(name) + '=';
     environment.erase(std::remove_if(environment.begin(), environment.end(),
@@ -50,8 +50,8 @@ void setVariable(EnvironmentList& environment, std::string_view name, const std:
     if (!value.empty()) environment.push_back(start + value);
 }
 
-// The machine's screen, never that of whoever has started a program: it would be shown to others, and typed
-// on.
+// Programs use the machine's screen, never the screen of the process that starts them: other people might see
+// it and type there.
 void setScreen(EnvironmentList& environment) {
     setVariable(environment, "DISPLAY", setting("display"));
     setVariable(environment, "XAUTHORITY", setting("display-authority"));
@@ -61,8 +61,8 @@ void setScreen(EnvironmentList& environment) {
 struct Attributes {
     Attributes() {
         posix_spawnattr_init(&value);
-        // A program outlives the terminal that the first one was started from, and starts with signals as
-        // they come.
+        // The program must not end with the terminal of the first program, and must start with default signal
+        // handling.
         posix_spawnattr_setflags(&value, POSIX_SPAWN_SETSID | POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
         sigset_t signals;
         sigemptyset(&signals);
@@ -95,7 +95,7 @@ struct Actions {
     posix_spawn_file_actions_t value;
 };
 
-// Notes how the child ends. One thread for each: it sleeps in the kernel until the child ends.
+// Stores how the child ends. Each child has a thread that waits for it.
 void noteEnd(const ProcessKey& child) {
     const ExitCodes codes;
     codes.expect(child);
@@ -108,7 +108,8 @@ void noteEnd(const ProcessKey& child) {
             } while (result != 0 && errno == EINTR);
             return result == 0 ? std::optional(end) : std::nullopt;
         };
-        // Noted before the host forgets it, so that nobody finds neither.
+        // Store the end before the host forgets the process, so that other processes always find one of the
+        // two.
         if (const auto end = waitForEnd(WNOWAIT)) {
             codes.observe(child, end->si_code == CLD_EXITED ? W_EXITCODE(end->si_status, 0)
                                                             : W_EXITCODE(0, end->si_status));
@@ -187,7 +188,7 @@ DWORD launch(const Launch& what, std::shared_ptr<HostProcess>& process) {
     std::error_code ignored;
     if (!what.folder.empty() && !std::filesystem::is_directory(what.folder, ignored)) return ERROR_DIRECTORY;
 
-    // Elsewhere a program needs no leave to run, such as one that has just been downloaded.
+    // On Windows, programs need no permission to run, for example after a download.
     using std::filesystem::perms;
     if (program.extension() == ".exe" && access(program.c_str(), X_OK) != 0)
         std::filesystem::permissions(program, perms::owner_exec, std::filesystem::perm_options::add, ignored);
@@ -207,8 +208,8 @@ DWORD launch(const Launch& what, std::shared_ptr<HostProcess>& process) {
                            pointers(arguments).data(), pointers(environment).data());
     };
     int error = spawn();
-    // Whoever has just written the program has closed it, but a child that another thread was starting then
-    // holds the open file too, until its own program begins.
+    // A program that was just written can still be open in a child process that another thread is starting.
+    // Try again.
     for (int tries = 0; error == ETXTBSY && tries < 200; ++tries) {
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
         error = spawn();
@@ -218,7 +219,7 @@ DWORD launch(const Launch& what, std::shared_ptr<HostProcess>& process) {
 
     process = HostProcess::ofChild(static_cast<DWORD>(id), what.identity, program);
     noteEnd(process->key());
-    // The host lets go of us a moment before others can see the program.
+    // Wait until other processes can see the new program, too.
     findProcess(process->id());
     return ERROR_SUCCESS;
 }
@@ -240,7 +241,7 @@ BOOL CreateProcessAsUserW(HANDLE handle, LPCWSTR application, LPWSTR commandLine
     const auto token = platform::objectOf<platform::Token>(handle);
     if (!token) return platform::succeeded(ERROR_INVALID_HANDLE);
     return platform::succeeded(platform::database::errorCodeOf([&] {
-        // The sessions are being emptied: a watchdog must not fill them again.
+        // The sessions are being closed. A watchdog must not start programs again.
         if (platform::Shutdown::isUnderWay()) return ERROR_SHUTDOWN_IN_PROGRESS;
         return platform::createProcess(token->identity, application, commandLine, flags, environment,
                                        currentDirectory, information);
@@ -255,7 +256,7 @@ BOOL CreateProcessWithLogonW(LPCWSTR user, LPCWSTR domain, LPCWSTR password, DWO
         const auto error =
             platform::logOn(domain ? domain : L"", user, password ? password : L"", false, identity);
         if (error != ERROR_SUCCESS) return error;
-        // Whose programs start with their own variables.
+        // Programs of another user get the environment of that user.
         void* block = nullptr;
         const HANDLE token = platform::openToken(identity);
         if (!environment) CreateEnvironmentBlock(&block, token, FALSE);

@@ -9,39 +9,39 @@
 
 namespace platform {
 
-// NAME=value, each an element.
+// Texts in the form NAME=value.
 using EnvironmentList = std::vector<std::string>;
 
 struct Launch {
-    // With the program's name first. A name without a folder is looked for beside the caller, in the current
-    // folder, among the system's programs and where the host keeps its own.
+    // The first element is the program. A name without a folder is searched beside the caller, in the current
+    // folder, among the system's programs, and in the host's folders.
     std::vector<std::wstring> arguments;
     Identity identity;
-    // Another file to run under that name.
+    // Another file to run under this name.
     std::filesystem::path program = {};
-    // The caller's current one when empty.
+    // When empty, the current folder of the caller.
     std::filesystem::path folder = {};
     EnvironmentList environment = currentEnvironment();
-    // It does not share our standard streams, whose readers would otherwise wait for its end.
+    // The program does not share the standard streams. Otherwise their readers would wait for its end.
     bool isDetached = false;
-    // What it prints, nobody sees. Its errors still reach whoever looks at ours.
+    // The program's output is dropped. Its errors still go to the standard error output.
     bool isWindowless = false;
-    // An open file that becomes its standard input.
+    // An open file for its standard input.
     int input = -1;
-    // And one that becomes its standard output and error.
+    // An open file for its standard output and error output.
     int output = -1;
 
     static EnvironmentList currentEnvironment();
 };
 
-// What a program of the system finds that it starts for somebody.
+// The environment of a program that the system starts for a user.
 EnvironmentList environmentOf(const Identity& identity);
 
-// The file that runs under this name. The host keeps the system's programs in another place than the machine
-// shows.
+// The file to run for this name. The host has the system's programs in another folder than the machine shows.
 std::filesystem::path findProgram(const std::filesystem::path& name);
 
-// Returns an error code. The caller need not watch the process: its exit code is noted when it ends.
+// Starts a program and returns an error code. The caller need not watch the process: its exit code is stored
+// when it ends.
 DWORD launch(const Launch& what, std::shared_ptr<HostProcess>& process);
 
 } // namespace platform

@@ -16,8 +16,7 @@ struct Locale {
     std::string_view name;
 };
 
-// The low ten bits are the language. What stands first for a language serves for its regions that are not
-// here.
+// The low ten bits are the language. The first entry of a language also serves for its missing regions.
 constexpr Locale locales[] = {
     {0x0409, "en-US"}, {0x0809, "en-GB"}, {0x0C09, "en-AU"}, {0x1009, "en-CA"}, {0x4009, "en-IN"},
     {0x0009, "en"},    {0x040C, "fr-FR"}, {0x080C, "fr-BE"}, {0x0C0C, "fr-CA"}, {0x100C, "fr-CH"},

@@ -4,11 +4,11 @@
 
 #include "platform/system/Identity.h"
 
-// Simulated, on the machine's accounts.
+// Simulated, with the machine's accounts.
 namespace platform {
 
-// Whom a name and a password stand for, in this process's session. ERROR_LOGON_FAILURE tells neither which of
-// the two is wrong nor whether there is such an account.
+// Checks a name and a password, for this process's session. ERROR_LOGON_FAILURE does not tell whether the
+// name or the password is wrong.
 DWORD logOn(std::wstring_view domain, std::wstring_view user, std::wstring_view password, bool fromNetwork,
             Identity& identity);
 

@@ -14,7 +14,7 @@ BOOL GlobalMemoryStatusEx(MEMORYSTATUSEX* status) {
         if (name == "MemAvailable:") status->ullAvailPhys = kilobytes * 1024;
         file.ignore(std::numeric_limits<std::streamsize>::max(), '\n');
     }
-    // What a process can address of the 48 bits; the other half is the kernel's.
+    // A process can use half of the 48-bit address space. The other half belongs to the kernel.
     constexpr std::uint64_t addressSpace = std::uint64_t{1} << 47;
     std::uint64_t pages = 0;
     std::ifstream("/proc/self/statm") >> pages;

@@ -23,10 +23,10 @@ namespace {
 
 constexpr std::string_view guardName = "objects";
 
-// What the locks on the bytes of a mutex's file mean.
+// The meaning of the locked bytes in the file of a mutex.
 enum LockedByte : off_t { Opened, Owned };
 
-// Locks belong to the open file, not to the process, so that two handles of one process are two parties.
+// The locks belong to the open file and not to the process, so two handles in one process exclude each other.
 bool setLock(int file, short type, LockedByte byte) {
     flock lock{type, SEEK_SET, byte, 1, 0};
     return fcntl(file, F_OFD_SETLK, &lock) == 0;
@@ -37,7 +37,7 @@ bool isOpenElsewhere(int file) {
     return fcntl(file, F_OFD_GETLK, &lock) == 0 && lock.l_type != F_UNLCK;
 }
 
-// "Global\x" is one mutex for the machine; any other name belongs to a session.
+// "Global\x" is one mutex for the whole machine. Any other name belongs to a session.
 std::string pathOf(std::wstring_view name) {
     constexpr std::wstring_view global = L"Global\\", local = L"Local\\";
     std::string key;
@@ -55,13 +55,13 @@ std::string pathOf(std::wstring_view name) {
 
 struct Opening {
     DWORD error;
-    // Must be dropped when it may not be used.
+    // Release this when the mutex may not be used.
     std::shared_ptr<NamedMutex> mutex;
 };
 
-// Without an initial state the mutex must exist.
+// Without an initial state, only opens an existing mutex.
 Opening openMutex(std::wstring_view name, DWORD access, const NamedMutex::State* initial) {
-    // Mutexes come and go one at a time.
+    // Only one mutex is created or deleted at a time.
     const LockFile guard(guardName);
     if (!guard.lock()) return {ERROR_ACCESS_DENIED, nullptr};
 
@@ -76,7 +76,7 @@ Opening openMutex(std::wstring_view name, DWORD access, const NamedMutex::State*
         mutex->access = access == MAXIMUM_ALLOWED ? allowed : access;
         if (allowed == 0 || (mutex->access & ~allowed) != 0) return {ERROR_ACCESS_DENIED, mutex};
     } else {
-        // Without an initial state it is what a killed process has left behind.
+        // A killed process has left this file, so the mutex does not exist.
         if (!initial) return {ERROR_FILE_NOT_FOUND, mutex};
         mutex->write(*initial);
     }
@@ -95,14 +95,14 @@ ACL defaultAccess() {
     return list;
 }
 
-// Like every creating call: a handle also when the mutex existed, which only the last error tells.
+// Returns a handle also for an existing mutex. The last error tells the difference.
 HANDLE handleOf(Opening opening) {
     SetLastError(opening.error);
     const bool isUsable = opening.error == ERROR_SUCCESS || opening.error == ERROR_ALREADY_EXISTS;
     return isUsable ? openHandle(std::move(opening.mutex)) : nullptr;
 }
 
-// Of this thread.
+// The mutexes that this thread holds.
 struct HeldMutexes : std::set<std::weak_ptr<NamedMutex>, std::owner_less<>> {
     ~HeldMutexes() {
         for (const auto& held : *this) {
@@ -132,7 +132,7 @@ void NamedMutex::write(const State& state) const {
 
 std::optional<bool> NamedMutex::wait(std::chrono::milliseconds timeout) {
     if (!(access & SYNCHRONIZE)) return std::nullopt;
-    // Locks of files have no queue with a time limit, so a waiting thread looks again and again.
+    // File locks have no time limit, so try again at intervals.
     const auto start = std::chrono::steady_clock::now();
     while (!tryTake()) {
         if (std::chrono::steady_clock::now() - start >= timeout) return false;
@@ -183,7 +183,7 @@ HANDLE CreateMutexW(SECURITY_ATTRIBUTES* attributes, BOOL initialOwner, LPCWSTR 
     const NamedMutex::State initial{descriptor ? descriptor->Dacl : platform::defaultAccess(),
                                     platform::ownerFor(platform::threadIdentity())};
     auto opening = platform::openMutex(name, MUTEX_ALL_ACCESS, &initial);
-    // Who finds it existing must wait for it like everybody.
+    // An existing mutex is not taken here: the caller must wait for it.
     if (initialOwner && opening.error == ERROR_SUCCESS) opening.mutex->wait(std::chrono::milliseconds(0));
     return platform::handleOf(std::move(opening));
 }

@@ -7,19 +7,19 @@
 #include "platform/system/Object.h"
 #include "securitybaseapi.h"
 
-// Real: a mutex is a small file in the machine's folder, and locks on it say who has it open and who owns it.
-// The host releases them when their process dies.
+// Real: a mutex is a small file in the machine's folder. Locks on the file tell who has opened it and who
+// owns it. The host releases them when a process dies.
 namespace platform {
 
-// Held by one thread at a time, until that ends. The thread that has it takes it again only through the same
-// handle.
+// One thread at a time holds the mutex, at most until the thread ends. It can take the mutex again only
+// through the same handle.
 class NamedMutex final : public Object, public std::enable_shared_from_this<NamedMutex> {
 public:
-    // What the first party to open a mutex writes for the others.
+    // The data that the creator of the mutex writes for the other processes.
     struct State {
         ACL allowed;
         SID owner;
-        // One that nobody has any more, and which is still marked so, was abandoned.
+        // If this is set while no process holds the mutex, the last owner has died with it.
         bool isHeld = false;
     };
 
@@ -32,10 +32,10 @@ public:
     std::optional<bool> wait(std::chrono::milliseconds timeout) override;
     bool isAbandoned() const override { return _isAbandoned; }
     DWORD release();
-    // At the end of the thread that has it.
+    // Called when the thread that holds the mutex ends.
     void abandon();
 
-    // What this handle may be used for.
+    // The rights of this handle.
     DWORD access = ~0u;
 
 private:
@@ -43,7 +43,7 @@ private:
 
     const std::string _path;
     const int _file;
-    // Between threads that share a handle: to the host they are one party.
+    // Excludes the threads that share a handle: for the host, they are the same owner.
     std::mutex _mutex;
     DWORD _owner = 0;
     int _depth = 0;

@@ -9,13 +9,13 @@
 
 namespace {
 
-// Whoever it was may have gone, and their number be another's by now.
+// The peer may have ended, and its process id may belong to another process now.
 bool isPeerThere(int socket) {
-    // SO_PEERPIDFD, which older headers lack.
+    // SO_PEERPIDFD, which is missing in older headers.
     constexpr int peerDescriptor = 77;
     int process = -1;
     socklen_t size = sizeof process;
-    // Nor does an older kernel know it.
+    // An older kernel does not support it either.
     if (getsockopt(socket, SOL_SOCKET, peerDescriptor, &process, &size) != 0) return errno == ENOPROTOOPT;
     pollfd end{process, POLLIN, 0};
     const bool isThere = poll(&end, 1, 0) == 0;
@@ -38,7 +38,7 @@ BOOL GetNamedPipeClientProcessId(HANDLE pipe, ULONG* processId) {
     return TRUE;
 }
 
-// The host keeps one answer for each end: who is at the other.
+// The host has one answer for each end: the process at the other end.
 BOOL GetNamedPipeServerProcessId(HANDLE pipe, ULONG* processId) {
     return GetNamedPipeClientProcessId(pipe, processId);
 }

@@ -21,8 +21,8 @@ struct Adapter {
     std::vector<BYTE> address;
 };
 
-// Those that programs make, for their containers or tunnels, come and go, while the client knows the computer
-// by its adapters.
+// Adapters of containers and tunnels appear and disappear. They are left out, since the client identifies the
+// computer by its adapters.
 bool isPartOfComputer(const ifaddrs& entry) {
     std::error_code ignored;
     return (entry.ifa_flags & IFF_LOOPBACK) ||
@@ -33,7 +33,7 @@ bool readAdapters(std::vector<Adapter>& adapters) {
     ifaddrs* list = nullptr;
     if (getifaddrs(&list) != 0) return false;
     for (const auto* entry = list; entry; entry = entry->ifa_next) {
-        // Each adapter has one entry of this family, whatever protocols it speaks.
+        // Each adapter has exactly one entry of this family.
         if (!entry->ifa_addr || entry->ifa_addr->sa_family != AF_PACKET) continue;
         if (!isPartOfComputer(*entry)) continue;
         sockaddr_ll link;
@@ -42,13 +42,13 @@ bool readAdapters(std::vector<Adapter>& adapters) {
         adapters.push_back({text::toWide(entry->ifa_name), {link.sll_addr, link.sll_addr + length}});
     }
     freeifaddrs(list);
-    // The host numbers them anew at each start.
+    // The host's order can change at each start.
     std::sort(adapters.begin(), adapters.end(),
               [](const Adapter& one, const Adapter& other) { return one.address < other.address; });
     return true;
 }
 
-// By the adapter's name.
+// By the name of the adapter.
 std::map<std::string, IP_ADDRESS_STRING> readIpAddresses() {
     std::map<std::string, IP_ADDRESS_STRING> addresses;
     ifaddrs* list = nullptr;

@@ -11,7 +11,7 @@ namespace {
 struct HandleTable {
     std::mutex mutex;
     std::unordered_map<HANDLE, std::shared_ptr<Object>> objects;
-    // Handles are multiples of four and never used twice in a process.
+    // Handles are multiples of four, and never used twice in a process.
     ULONG_PTR next = 4;
 };
 
@@ -34,7 +34,7 @@ HANDLE openHandle(std::shared_ptr<Object> object) {
 }
 
 bool closeHandle(HANDLE handle) {
-    // Declared before the lock, so that an object whose last owner this was is destroyed without it.
+    // Declared before the lock, so that the object is destroyed after the lock is released.
     std::shared_ptr<Object> closed;
     const std::lock_guard lock(table().mutex);
     const auto found = table().objects.find(handle);

@@ -17,7 +17,7 @@ namespace {
 
 constexpr mode_t others = S_IRWXG | S_IRWXO, othersWrite = S_IWGRP | S_IWOTH;
 
-// Who owns the folder around it could replace it anyhow.
+// The owner of the parent folder could replace this one anyway.
 bool isOurs(const std::filesystem::path& path, mode_t forbidden) {
     struct stat found {
     }, around{};
@@ -30,7 +30,7 @@ bool isOurs(const std::filesystem::path& path, mode_t forbidden) {
 
 std::error_code makeOwnFolder(const std::filesystem::path& path) {
     if (isOurs(path, others)) return {};
-    // One at a time, or the second would put away what the first has just made.
+    // Only one process at a time: the second one would otherwise rename the new folder of the first.
     const LockFile turn("own-folder" + std::to_string(hash_value(path)));
     turn.lock();
     std::error_code error;
@@ -38,13 +38,13 @@ std::error_code makeOwnFolder(const std::filesystem::path& path) {
         std::filesystem::permissions(path, std::filesystem::perms::owner_all, error);
         return error;
     }
-    // Whoever has made the one that is there would make another as soon as it is gone. So a new one takes its
-    // place in one step.
+    // If the folder were deleted, its owner could create it again at once. So a new folder takes its place in
+    // one step.
     const auto fresh = path.string() + ".others-" + common::util::generateUuid();
     error = makePrivateFolder(fresh);
     for (int attempts = 100; !error && std::rename(fresh.c_str(), path.c_str()) != 0; --attempts) {
         if (renameat2(AT_FDCWD, fresh.c_str(), AT_FDCWD, path.c_str(), RENAME_EXCHANGE) == 0) break;
-        // Theirs went between the two, or the whole place has gone.
+        // The other folder has disappeared between the two steps, or the parent folder is gone.
         if (errno == ENOENT && attempts > 0) continue;
         error.assign(errno, std::generic_category());
         rmdir(fresh.c_str());

@@ -5,9 +5,9 @@
 
 namespace platform {
 
-// Sees to it that there is a folder of that name which nobody but this machine's accounts gets into, or has
-// ever written to. Whoever reads or writes there needs no look at whose a file is, or where a link leads. One
-// that others could write to, or have made, gets another name with all that it holds.
+// Makes sure that a folder exists that only this machine's accounts can use, and in which no other user has
+// ever written. Files and links inside need no further checks. If another user has created the folder or
+// could write in it, it is renamed with all its files.
 std::error_code makeOwnFolder(const std::filesystem::path& path);
 
 } // namespace platform

@@ -22,11 +22,12 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-// The kernel counts processor time in hundredths of a second: closer readings would give absurd rates.
+// The kernel counts processor time in hundredths of a second. Readings at shorter intervals would give wrong
+// rates.
 constexpr auto shortestPeriod = std::chrono::milliseconds(100);
 
 struct Instance {
-    // Grows along the list, and is never used again: ids of processes are.
+    // Increases along the list, and is never used again, unlike process ids.
     std::uint64_t identity;
     std::wstring name;
     std::uint64_t values[4];
@@ -35,7 +36,7 @@ using Instances = std::vector<Instance>;
 
 // -- Processor
 
-// Ticks of all processors: busy, and of these the system's own. Waiting for a disk is idle time.
+// The ticks of all processors: busy ones, and those of the system. Waiting for a disk counts as idle.
 Instances readProcessor() {
     std::ifstream file("/proc/stat");
     std::string name;
@@ -59,8 +60,8 @@ Instances readProcesses() {
 
 // -- Network
 
-// What the computer exchanges with others. A packet that goes through a bridge passes several adapters, so
-// those that are devices count alone; a container may have none.
+// The traffic with other computers. With a bridge, a packet passes several adapters, so only hardware
+// adapters count. A container may have none.
 Instances readAdapters() {
     Instances devices, others;
     std::ifstream file("/proc/net/dev");
@@ -78,7 +79,7 @@ Instances readAdapters() {
         std::error_code ignored;
         const auto has = [&](const char* part) { return std::filesystem::exists(folder / part, ignored); };
         const bool isDevice = has("device");
-        // A bridge, or one of its ends.
+        // A bridge, or one of its members.
         if (!isDevice && (has("bridge") || has("master"))) continue;
         (isDevice ? devices : others)
             .push_back({if_nametoindex(name.c_str()), text::toWide(name), {fields[0], fields[8]}});
@@ -92,9 +93,9 @@ struct Kind {
     LPCWSTR path;
     Instances (*read)();
     int value;
-    // What a step of the value in a second counts for. 0 when the value counts as it is.
+    // The factor for a change of the value in a second. 0 when the value itself counts.
     double rate;
-    // The clock of the ticks and that of the period differ a little.
+    // The two clocks differ a little, so a rate could be slightly too high.
     double highest = std::numeric_limits<double>::max();
 };
 
@@ -118,7 +119,7 @@ const Kind* findKind(std::wstring_view path) {
     return found == std::end(kinds) ? nullptr : found;
 }
 
-// The two latest readings of one thing.
+// The last two readings of one object.
 struct Readings {
     Instances before, now;
     Clock::time_point timeBefore, time;
@@ -139,7 +140,7 @@ struct Counter {
     const Kind& kind;
     const Readings& readings;
 
-    // In the order of the instances. What has come since the last reading has no rate yet.
+    // In the order of the instances. A new instance has no rate yet.
     std::vector<double> values() const {
         std::vector<double> values;
         values.reserve(readings.now.size());
@@ -154,7 +155,7 @@ struct Counter {
             while (before != readings.before.end() && before->identity < instance.identity) ++before;
             const bool isKnown = before != readings.before.end() && before->identity == instance.identity;
             const auto last = isKnown ? before->values[kind.value] : value;
-            // An adapter that was reset counts from 0 again.
+            // After a reset, an adapter counts from 0 again.
             const auto steps = value > last ? static_cast<double>(value - last) : 0;
             values.push_back(std::min(steps * kind.rate / period.count(), kind.highest));
         }
@@ -164,7 +165,7 @@ struct Counter {
 
 struct Query {
     std::map<Instances (*)(), Readings> readings;
-    // Handed out by their addresses.
+    // A list, since handles are the addresses of its elements.
     std::list<Counter> counters;
 };
 

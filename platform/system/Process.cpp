@@ -8,7 +8,7 @@
 #include <cerrno>
 #include <csignal>
 
-// The header of this C library does not know C++.
+// This header of the C library does not support C++.
 extern "C" {
 #include <sys/pidfd.h>
 }
@@ -26,7 +26,7 @@ extern "C" {
 namespace platform {
 namespace {
 
-// winlogon.exe and its like: they have an owner and a session, and nobody may end them.
+// A program of Windows, such as winlogon.exe. It has an owner and a session, and can't be ended.
 class SystemProgram final : public Process {
 public:
     explicit SystemProgram(ShellProcess entry) : _entry(std::move(entry)) {}
@@ -42,7 +42,7 @@ private:
     const ShellProcess _entry;
 };
 
-// A program of the host that is none of this machine: it can be looked at, if we could reach into it.
+// A process of the host that does not belong to this machine. It can only be queried.
 class ForeignProcess final : public Process {
 public:
     explicit ForeignProcess(DWORD id) : _id(id) {}
@@ -72,27 +72,28 @@ std::shared_ptr<Process> openProcess(DWORD id) {
 } // namespace
 
 std::shared_ptr<HostProcess> HostProcess::open(DWORD id) {
-    // 0 and -1 would be groups of processes, 1 carries the host.
+    // 0 and -1 would mean groups of processes, and 1 is the host's first process.
     if (id <= 1 || id >= firstShellProcess) return nullptr;
     const int descriptor = pidfd_open(static_cast<pid_t>(id), 0);
     const ExitCodes codes;
     if (descriptor >= 0) {
         const auto status = readProcessStatus(id);
         const auto running = findProcess(id);
-        // One that is just ending has lost what tells its machine.
+        // A process that is just ending has already lost the variable with its machine.
         const auto noted = codes.findLast(id);
         const bool isEnding = status && !running && noted && noted->startTime == status->key.startTime;
         if (status && (running || isEnding)) {
             auto known = running.value_or(RunningProcess{id, {}, {}});
             auto process = std::make_shared<HostProcess>(status->key, descriptor, std::move(known.identity),
                                                          std::move(known.executable));
-            // Otherwise its id may have passed to another process, and what was read is about that one.
+            // Without this check, the id could meanwhile belong to another process, and the data would be
+            // that one's.
             if (isEnding || !process->hasEnded()) return process;
         } else {
             close(descriptor);
         }
     }
-    // Asked again, since it may have ended meanwhile.
+    // Ask again, since the process may have ended meanwhile.
     const auto last = codes.findLast(id);
     if (!last || !codes.find(*last)) return nullptr;
     return std::make_shared<HostProcess>(*last, -1, Identity(), std::filesystem::path());

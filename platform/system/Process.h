@@ -8,14 +8,14 @@
 
 namespace platform {
 
-// What a process handle stands for.
+// The object behind a process handle.
 class Process : public Object {
 public:
     virtual DWORD id() const = 0;
     virtual Identity identity() const = 0;
     virtual std::filesystem::path executable() const = 0;
     virtual bool hasEnded() const { return false; }
-    // Nothing while it runs, and when nobody noted its end.
+    // Returns nothing while the process runs, or when its end was not stored.
     virtual std::optional<DWORD> exitCode() const { return std::nullopt; }
     virtual DWORD terminate(DWORD exitCode) = 0;
 };
@@ -23,10 +23,10 @@ public:
 // A process of the host.
 class HostProcess final : public Process {
 public:
-    // Nothing when the machine has no such process. Never the host's first process, a group of processes or a
-    // process of another machine. One that has ended is found while its exit code is known.
+    // Returns null when the machine has no such process. Never opens the host's first process, a group of
+    // processes, or a process of another machine. An ended process is found while its exit code is stored.
     static std::shared_ptr<HostProcess> open(DWORD id);
-    // One that this process has just started, even if it has ended since.
+    // For a process that this one has just started, even if it has already ended.
     static std::shared_ptr<HostProcess> ofChild(DWORD id, Identity identity,
                                                 std::filesystem::path executable);
 
@@ -36,7 +36,7 @@ public:
     std::optional<bool> wait(std::chrono::milliseconds timeout) override;
 
     const ProcessKey& key() const { return _key; }
-    // For poll: readable once the process has ended.
+    // For poll: readable when the process has ended.
     int descriptor() const { return _descriptor; }
 
     DWORD id() const override { return _key.id; }
@@ -48,14 +48,14 @@ public:
 
 private:
     const ProcessKey _key;
-    // Stands for this very process, whatever becomes of its id; -1 when it had ended before.
+    // Always refers to this process, even if another one gets its id. -1 when the process had already ended.
     const int _descriptor;
     const Identity _identity;
     const std::filesystem::path _executable;
     const ExitCodes _exitCodes;
 };
 
-// The one for GetCurrentProcess() as well; null for a handle of another kind.
+// Also accepts the handle of GetCurrentProcess(). Returns null for a handle of another kind.
 std::shared_ptr<Process> processOf(HANDLE handle);
 
 } // namespace platform

@@ -2,6 +2,7 @@
 
 #include "windef.h"
 
-// For a thread that waits for the end of a process together with other things: readable once it has ended. It
-// belongs to the handle. -1 when the process had ended before, or the handle is of another kind.
+// For a thread that waits for the end of a process and other events at the same time. The descriptor is
+// readable when the process has ended, and belongs to the handle. Returns -1 when the process had already
+// ended, or when the handle is of another kind.
 int processDescriptor(HANDLE process);

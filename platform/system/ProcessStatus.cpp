@@ -16,7 +16,7 @@ std::optional<ProcessStatus> readProcessStatus(DWORD id) {
     std::ifstream file(folder + "/stat");
     std::string line;
     if (!std::getline(file, line)) return std::nullopt;
-    // The second field is a name in brackets that may hold anything.
+    // The second field is a name in brackets that can contain any characters.
     const auto afterName = line.rfind(')');
     if (afterName == std::string::npos) return std::nullopt;
     std::istringstream rest(line.substr(afterName + 1));
@@ -27,7 +27,7 @@ std::optional<ProcessStatus> readProcessStatus(DWORD id) {
                           exitStatus = 51;
     if (fields.size() <= exitStatus) return std::nullopt;
     constexpr unsigned long forkedOnly = 0x40;
-    // The host also writes 0 for what we may not know of other users' processes.
+    // The host also writes 0 for data of other users' processes that this user may not read.
     const bool hasNoEnvironment = fields[memory] != "0" && fields[environmentEnd] == "0";
     return ProcessStatus{{id, std::stoull(fields[startTime])},
                          hasNoEnvironment && access((folder + "/environ").c_str(), R_OK) == 0,

@@ -8,12 +8,12 @@
 // Real, on /proc.
 namespace platform {
 
-// One process of the host for good: ids are used again, but not with the same start.
+// Identifies a process of the host for ever: a later process with the same id has another start time.
 struct ProcessKey {
     DWORD id;
     std::uint64_t startTime;
 
-    // Both in one, as the machine's tables hold it. The host's ids have no more than 22 bits.
+    // Both values in one number, for the machine's tables. The host's ids have at most 22 bits.
     std::int64_t number() const { return static_cast<std::int64_t>(startTime << 22 | id); }
     static ProcessKey fromNumber(std::int64_t number) {
         return {static_cast<DWORD>(number & 0x3FFFFF), static_cast<std::uint64_t>(number) >> 22};
@@ -22,9 +22,10 @@ struct ProcessKey {
 
 struct ProcessStatus {
     ProcessKey key;
-    // It has taken up a new program, whose environment is not in place yet.
+    // The process has just started a new program, whose environment is not ready yet.
     bool isStarting;
-    // It has not taken up a program of its own since it came from its parent, and seems to run that one's.
+    // The process was forked and has not started a program of its own. It looks like the program of its
+    // parent.
     bool isCopy;
     bool isFrozen;
     bool hasEnded;
@@ -32,10 +33,11 @@ struct ProcessStatus {
     int exitStatus;
 };
 
-// Nothing when there is no such process, not even an ended one that its parent has not asked about.
+// Returns nothing when there is no such process. An ended process exists until its parent has read its
+// status.
 std::optional<ProcessStatus> readProcessStatus(DWORD id);
 
-// Whether this very process has not ended yet.
+// Returns whether this process still runs.
 bool isRunning(const ProcessKey& process);
 ProcessKey currentProcess();
 

@@ -17,11 +17,11 @@
 namespace platform {
 namespace {
 
-// The environment that a process was started with, every variable led in by a null character. Empty for what
-// has ended, for the kernel's own threads and for other users' processes.
+// The environment with which a process was started. Each variable begins with a zero. Empty for ended
+// processes, the kernel's threads, and processes of other users.
 class Environment {
 public:
-    // The buffer is kept from process to process: a look-up reads them all.
+    // The buffer is used again for the next process, since a search reads all of them.
     bool read(int directory, const char* process) {
         _size = 0;
         char path[32];
@@ -42,7 +42,7 @@ public:
         return _size > 1;
     }
 
-    // Null when it isn't set.
+    // Returns null when the variable is not set.
     const char* find(std::string_view name) const {
         std::string key(1, '\0');
         key.append(name) += '=';
@@ -61,7 +61,7 @@ std::filesystem::path executableOf(int directory, const char* process) {
     char target[PATH_MAX];
     const auto size = readlinkat(directory, link, target, sizeof(target));
     std::string_view path(target, size < 0 ? 0 : static_cast<std::size_t>(size));
-    // A program may be replaced while it runs.
+    // The file of a running program may have been replaced.
     constexpr std::string_view deleted = " (deleted)";
     if (path.size() > deleted.size() && path.substr(path.size() - deleted.size()) == deleted) {
         path.remove_suffix(deleted.size());
@@ -69,7 +69,7 @@ std::filesystem::path executableOf(int directory, const char* process) {
     return path;
 }
 
-// Whether it is run by the user who runs this process, or by the one whose machine this is.
+// Whether the process runs as the user of this process, or as the owner of the machine.
 bool isOurs(int directory, const char* process, const std::string& machine) {
     struct stat status {};
     struct stat home {};
@@ -86,10 +86,10 @@ public:
         if (!_directory) return std::nullopt;
         const auto id = static_cast<DWORD>(std::strtoul(process, nullptr, 10));
         const int directory = dirfd(_directory.get());
-        // A process may have chosen its machine after its start.
+        // A process may choose its machine after its start.
         const bool isSelf = id == _self;
-        // What another user of the host calls his program, and whose he says that it is, counts for nothing. Nor
-        // is it read: it may be as long as he likes.
+        // Ignore processes of other users of the host. Their names and variables prove nothing, and could be
+        // very long.
         if (!isSelf && !isOurs(directory, process, _machine)) return std::nullopt;
         if (!_environment.read(directory, process) && !isSelf) return std::nullopt;
 
@@ -104,7 +104,7 @@ public:
                               isSelf || !identity ? processIdentity() : toIdentity(identity)};
     }
 
-    // Those among the processes that `isChosen` takes by their id.
+    // Returns the processes whose ids `isChosen` accepts.
     template <typename Choice>
     std::vector<RunningProcess> findAll(Choice isChosen) {
         std::vector<RunningProcess> processes;
@@ -117,7 +117,7 @@ public:
     }
 
 private:
-    // Whether the environment leads to the same folder, by whatever path.
+    // Whether the environment leads to the same folder, by any path.
     bool isOfThisMachine() {
         auto folder = machineFolderOf([this](const char* name) { return _environment.find(name); });
         if (folder == _machine) return true;
@@ -131,7 +131,8 @@ private:
     const std::unique_ptr<DIR, int (*)(DIR*)> _directory;
     const DWORD _self = static_cast<DWORD>(getpid());
     const std::string _machine;
-    // The last one that was not this one: where there is one program of another machine, there are more.
+    // The machine folder of the last process that did not belong to this machine. There are often several of
+    // one machine.
     std::string _other;
     Environment _environment;
 };
@@ -147,7 +148,7 @@ std::vector<RunningProcess> ProcessWatch::look() {
     auto processes = Table().findAll([&](DWORD id) {
         const auto known = _strangers.find(id);
         const unsigned looks = seen[id] = known == _strangers.end() ? 0 : known->second + 1;
-        // At first, after 1, 2, 4, 8 ... looks, and then with every 32nd.
+        // Check such a process after 1, 2, 4, 8 ... calls, and then at every 32nd.
         return (looks & (looks - 1)) == 0 || looks % 32 == 0;
     });
     for (const auto& process : processes) seen.erase(process.id);
@@ -161,7 +162,7 @@ std::optional<RunningProcess> findProcess(DWORD id) {
     const auto name = std::to_string(id);
     Table table;
     if (auto process = table.find(name.c_str())) return process;
-    // It may have been taking up its program just then.
+    // The process may have been starting its program at that moment.
     for (auto status = readProcessStatus(id);
          status && status->isStarting && std::chrono::steady_clock::now() < latest;
          status = readProcessStatus(id)) {
@@ -171,14 +172,14 @@ std::optional<RunningProcess> findProcess(DWORD id) {
 }
 
 std::filesystem::path ownExecutable() {
-    // Where it was started from, though somebody may rename it.
+    // The path at the start of the program, also if it is renamed later.
     static const auto path = executableOf(AT_FDCWD, "/proc/self");
     return path;
 }
 
 std::filesystem::path hostExecutable(DWORD id) {
     auto path = executableOf(AT_FDCWD, ("/proc/" + std::to_string(id)).c_str());
-    // A program may have no file.
+    // A program that runs from memory has no file.
     return path.native().rfind("/memfd:", 0) == 0 ? std::filesystem::path() : path;
 }
 

@@ -17,26 +17,26 @@ struct RunningProcess {
     Identity identity;
 };
 
-// A process belongs to the machine that it was started with, see MachineFolder.h. Of those without a
-// MACHINE_DIR, only the client's own programs count. What has ended and waits for its parent is not running.
+// A process belongs to the machine with which it was started, see MachineFolder.h. Without a MACHINE_DIR,
+// only the client's programs count. Ended processes are not included.
 std::vector<RunningProcess> runningProcesses();
 std::optional<RunningProcess> findProcess(DWORD id);
 
-// The running processes, for who looks several times a second. Asking the host about each of its processes is
-// what costs time. Those that are none of this machine are asked about ever more rarely: a process takes up
-// another program soon after its start or hardly ever.
+// Lists the running processes for callers that ask several times a second. Asking the host about each process
+// takes time. So processes of other machines are checked less and less often: a process usually starts
+// another program soon after its own start, or never.
 class ProcessWatch {
 public:
     std::vector<RunningProcess> look();
 
 private:
-    // How many looks ago they were first seen.
+    // The number of calls since each one was first seen.
     std::unordered_map<DWORD, unsigned> _strangers;
 };
 
-// The file that this process runs from, or the one that has taken its place.
+// The file of the running program, or the one that has replaced it.
 std::filesystem::path ownExecutable();
-// The same of any process of the host. Empty for the kernel's, and for those of other users.
+// The same for any process of the host. Empty for the kernel's threads and for processes of other users.
 std::filesystem::path hostExecutable(DWORD id);
 
 } // namespace platform

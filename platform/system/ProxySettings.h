@@ -6,11 +6,11 @@
 
 namespace platform {
 
-// What the caller's user has set for the connections of the computer.
+// The proxy settings of the calling user.
 struct ProxySettings {
     DWORD enabled = 0;
     std::string server;
-    // Hosts that are reached directly.
+    // Hosts that need no proxy.
     std::string bypass;
     std::string script;
 };

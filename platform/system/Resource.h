@@ -4,7 +4,7 @@
 
 namespace platform {
 
-// Data that is linked into a program as the symbol resource_TYPE_NUMBER.
+// Data that is linked into a program, as the symbol resource_TYPE_NUMBER.
 struct Resource {
     DWORD size;
     const BYTE* data;

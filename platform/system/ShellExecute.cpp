@@ -18,7 +18,7 @@ namespace {
 using namespace platform;
 
 DWORD execute(const SHELLEXECUTEINFOW& info, std::shared_ptr<HostProcess>& process) {
-    // The name may come in quotes.
+    // The name may be in quotes.
     std::wstring file = info.lpFile ? info.lpFile : L"";
     file.erase(std::remove(file.begin(), file.end(), L'"'), file.end());
     Launch what{{file}, processIdentity()};
@@ -29,7 +29,7 @@ DWORD execute(const SHELLEXECUTEINFOW& info, std::shared_ptr<HostProcess>& proce
     if (info.lpDirectory) what.folder = text::toUtf8(info.lpDirectory);
 
     if (file.rfind(L"http://", 0) == 0 || file.rfind(L"https://", 0) == 0) {
-        // The developer's own browser is not the customer's.
+        // Don't open the browser of the developer who runs the simulated machine.
         journal("Opened in the browser: " + text::toUtf8(file));
         return ERROR_SUCCESS;
     }

@@ -4,7 +4,8 @@
 
 namespace platform {
 
-// While this exists, the machine goes down: no service starts, and none comes back. It ends with its process.
+// While this object exists, the machine is shutting down: no Windows service starts. It ends with its
+// process.
 class Shutdown {
 public:
     Shutdown();
@@ -12,7 +13,7 @@ public:
     Shutdown(const Shutdown&) = delete;
     Shutdown& operator=(const Shutdown&) = delete;
 
-    // False when another process takes the machine down already.
+    // False when another process is already shutting the machine down.
     bool isOurs() const { return _isOurs; }
 
     static bool isUnderWay();
@@ -21,8 +22,8 @@ private:
     const bool _isOurs;
 };
 
-// From now on no program starts in the session. It is this process that ends it; should that fail, the
-// session is open again.
+// No program can start in the session any more. This process must end the session. If this process dies
+// before that, the session is open again.
 void closeSession(DWORD id);
 bool isOpen(DWORD session);
 

@@ -31,7 +31,7 @@ BOOL Wow64RevertWow64FsRedirection(void*) {
     return platform::succeeded(ERROR_INVALID_FUNCTION);
 }
 
-// The system folder lies in Windows' own, which stands beside that of the programs.
+// The system folder is inside the Windows folder, which is beside the folder of the programs.
 HRESULT SHGetFolderPathW(HWND, int folder, HANDLE, DWORD, LPWSTR path) {
     const auto length = GetSystemDirectoryW(path, MAX_PATH);
     if (length == 0 || length >= MAX_PATH) return HRESULT_FROM_WIN32(ERROR_PATH_NOT_FOUND);

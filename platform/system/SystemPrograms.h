@@ -4,8 +4,8 @@
 
 namespace platform {
 
-// Where the computer has its own programs: cmd.exe, msiexec.exe, services.exe. An installation finds them
-// from wherever it stands.
+// The folder with the system's programs: cmd.exe, msiexec.exe, services.exe. It does not depend on the folder
+// of the client.
 std::filesystem::path systemPrograms();
 
 } // namespace platform

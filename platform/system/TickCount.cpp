@@ -10,7 +10,7 @@
 
 namespace {
 
-// Since the host's start. Also counts while the computer sleeps.
+// The time since the start of the host. It includes the time in standby.
 std::uint64_t hostTime() {
     timespec time{};
     clock_gettime(CLOCK_BOOTTIME, &time);
@@ -18,7 +18,7 @@ std::uint64_t hostTime() {
            static_cast<std::uint64_t>(time.tv_nsec) / 1'000'000;
 }
 
-// Another one after each start.
+// A new value after each start of the host.
 std::string hostId() {
     std::string id;
     std::ifstream("/proc/sys/kernel/random/boot_id") >> id;
@@ -27,7 +27,7 @@ std::string hostId() {
 
 constexpr char fileName[] = "start";
 
-// In the host's time. A machine that has not been restarted since then started with its host.
+// In the host's time. Without a restart of the machine since then, it is the start of the host.
 std::uint64_t machineStart() {
     std::string host;
     std::uint64_t time = 0;
@@ -42,7 +42,7 @@ void platform::noteMachineStart() {
 }
 
 std::uint64_t GetTickCount64() {
-    // No program outlives a restart.
+    // The value is constant, since no program survives a restart.
     static const auto start = machineStart();
     return hostTime() - start;
 }

@@ -2,7 +2,7 @@
 
 namespace platform {
 
-// The machine has been restarted: its time counts from now on.
+// The machine was restarted: its time begins again with 0.
 void noteMachineStart();
 
 } // namespace platform

@@ -37,7 +37,7 @@ bool operator==(const SID& one, const SID& other) {
            std::equal(one.SubAuthority, one.SubAuthority + one.SubAuthorityCount, other.SubAuthority);
 }
 
-// S-1-5-21-...
+// Reads a text such as S-1-5-21-...
 std::optional<SID> parseSid(const std::wstring& text) {
     std::wistringstream stream(text.substr(std::min<std::size_t>(2, text.size())));
     unsigned revision = 0;
@@ -73,7 +73,7 @@ bool isMember(const platform::Identity& identity, const SID& group) {
     return own && *own == group;
 }
 
-// The two tokens of a signed-in administrator: the filtered one and the elevated one.
+// A signed-in administrator has two tokens. Returns the other one: the limited or the elevated one.
 std::optional<platform::Identity> linkedTo(platform::Identity identity) {
     const auto account = platform::findAccount(identity.sid);
     if (!account || !account->administrator || account->sid == platform::systemAccount().sid)
@@ -84,7 +84,7 @@ std::optional<platform::Identity> linkedTo(platform::Identity identity) {
 
 constexpr DWORD shutdownPrivilege = 19;
 
-// The privileges that a caller has asked for so far.
+// The privileges that the client uses.
 constexpr struct {
     const wchar_t* name;
     DWORD number;
@@ -116,7 +116,7 @@ DWORD giveUser(const platform::Identity& identity, void* buffer, DWORD size, DWO
     return ERROR_SUCCESS;
 }
 
-// The system account holds them all, and has them in effect from the start; nobody else holds any.
+// The system account has all these privileges, and they are always active. No other account has any.
 bool holdsPrivileges(const platform::Identity& identity) {
     return identity.sid == platform::systemAccount().sid;
 }
@@ -309,7 +309,7 @@ BOOL LookupPrivilegeNameW(LPCWSTR, const LUID* luid, LPWSTR name, DWORD* length)
 BOOL AdjustTokenPrivileges(HANDLE handle, BOOL, TOKEN_PRIVILEGES* wanted, DWORD, TOKEN_PRIVILEGES*, DWORD*) {
     const auto token = platform::objectOf<platform::Token>(handle);
     if (!token) return succeeded(ERROR_INVALID_HANDLE);
-    // People hold the one for a shutdown at most.
+    // Accounts of people have the privilege for a shutdown at most.
     return succeeded(errorCodeOf([&] {
         const bool holds =
             holdsPrivileges(token->identity) ||

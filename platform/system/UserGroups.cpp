@@ -15,7 +15,7 @@ using namespace platform;
 
 namespace {
 
-// By the name that GetUserNameExW gives, or the one without a domain.
+// Accepts a name from GetUserNameExW, or one without a domain.
 std::optional<Account> findUser(std::wstring_view name) {
     const auto domain = text::toWide(setting("domain"));
     if (!domain.empty() && name.substr(0, domain.size() + 1) == domain + L'\\')

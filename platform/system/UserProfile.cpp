@@ -24,7 +24,7 @@ std::optional<Identity> identityOf(HANDLE handle) {
     return token ? std::optional(token->identity) : std::nullopt;
 }
 
-// The host's settings as this process found them, without what it has set for itself since.
+// The host's environment at the start of this process, without later changes.
 std::wstring hostEnvironment() {
     std::ifstream file("/proc/self/environ", std::ios::binary);
     std::wstring block;
@@ -35,7 +35,7 @@ std::wstring hostEnvironment() {
     return block;
 }
 
-// Makes what a profile always has when it is first asked for.
+// Creates the folder at its first use.
 DWORD findInProfile(const Account& user, const char* name, std::wstring& path) {
     const auto folder = machineFolder() / "users" / text::toUtf8(user.name) / name;
     std::error_code error;

@@ -29,7 +29,7 @@ std::vector<Properties> describeProduct() {
     return {{{L"UUID", productUuid()}}};
 }
 
-// For the host's administrator only.
+// Only an administrator of the host can read this.
 std::vector<Properties> describeBios() {
     std::ifstream file("/sys/class/dmi/id/product_serial");
     std::string number;
@@ -37,7 +37,7 @@ std::vector<Properties> describeBios() {
     return {{{L"SerialNumber", text::toWide(number)}}};
 }
 
-// The host's cards, by their drivers. The screen can do without one.
+// The graphics cards of the host, by their drivers. There may be none.
 std::vector<Properties> describeVideoControllers() {
     std::vector<Properties> controllers;
     std::error_code error;
@@ -60,8 +60,8 @@ Value programOf(DWORD process) {
 }
 
 struct Possessions {
-    // What it keeps for itself, in memory or swapped out: a program may reserve far more than any computer
-    // has.
+    // The memory that only this process uses, with the part that is swapped out. The reserved memory can be
+    // larger than any computer's.
     std::uint64_t bytes = 0;
     DWORD threads = 0;
     DWORD files = 0;
@@ -82,7 +82,7 @@ Possessions possessionsOf(DWORD process) {
     return its;
 }
 
-// Those of the host, which the client may look at and no more.
+// The processes of the host. The client can only read this list.
 std::vector<Properties> describeProcesses() {
     std::vector<Properties> processes;
     for (const auto& process : hostProcesses()) {

@@ -4,7 +4,7 @@ struct IWbemLocator;
 
 namespace platform {
 
-// The caller releases it.
+// The caller releases the result.
 IWbemLocator* makeWmiLocator();
 
 } // namespace platform

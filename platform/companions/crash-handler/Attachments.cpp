@@ -67,7 +67,8 @@ std::string masked(std::string json, const std::vector<std::string>& secretWords
 
 std::string readAttachment(const std::filesystem::path& path, const std::vector<std::string>& secretWords) {
     const bool isJson = path.extension() == ".json";
-    // Others may write where a log lies, and lead elsewhere, or to what never answers.
+    // Other users may write in the folder of a log. They could put a link there, or a pipe that never
+    // answers.
     const int own = open(path.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
     struct stat status {};
     const bool isOwn = fstat(own, &status) == 0 && S_ISREG(status.st_mode) && status.st_nlink == 1;

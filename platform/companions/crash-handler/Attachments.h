@@ -4,6 +4,6 @@
 #include <string>
 #include <vector>
 
-// What a report takes along of a file: its latest part when it is long. Of JSON, the values of all members
-// whose name contains one of the words are hidden; a file named .json that is none is left out.
+// Returns the part of a file that goes into a report. Of a long file, this is the end. In JSON, the values of
+// members are hidden whose names contain one of the words. A file named .json with other content is left out.
 std::string readAttachment(const std::filesystem::path& path, const std::vector<std::string>& secretWords);

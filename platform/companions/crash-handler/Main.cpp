@@ -1,11 +1,11 @@
-// Waits for the program that started it to crash, writes down how it came to that, and tells the monitoring
-// server. Ends with that program.
+// Waits until the program that has started it crashes, writes a report, and sends it to the monitoring
+// server. It ends together with that program.
 //
 //     VeyradeskCrashHandler.exe --database=FOLDER [--attachment=NAME=FILE | --mask=WORD]...
 //
-// The program talks to it over its standard input, a socket: first the server's address and what the reports
-// say of the program, NAME=VALUE, with a zero before each; then a crash if there is one. Each is answered
-// with one byte.
+// The standard input is a socket to the program. First it sends the server's address and the report's fields
+// as NAME=VALUE, each after a zero byte. A crash is the second message. The handler answers each with one
+// byte.
 
 #include <sys/socket.h>
 #include <unistd.h>
@@ -55,7 +55,7 @@ Options read(int count, char** arguments) {
     return options;
 }
 
-// The server's address, which comes first.
+// The server's address comes first.
 std::string readIntroduction(std::string_view text, std::map<std::string, std::string>& annotations) {
     const auto takeLine = [&] {
         const auto line = text.substr(0, text.find('\0'));
@@ -90,7 +90,8 @@ std::string describe(pid_t process, const CrashNotice& crash) {
            std::to_string(crash.thread) + "\n\n" + describeStacks(process, crash.thread);
 }
 
-// Whether it ended by a crash that it could not tell of. Of its end we hear a moment before it has ended.
+// Whether the program has crashed without a message. The socket closes a moment before the process ends, so
+// wait for the end.
 bool hasCrashedSilently(platform::HostProcess* client) {
     return client && client->wait(std::chrono::seconds(1)).value_or(false) &&
            client->exitCode() == EXCEPTION_ACCESS_VIOLATION;
@@ -128,7 +129,7 @@ bool answer(char what) {
 } // namespace
 
 int main(int count, char** arguments) {
-    // A server may hang up at any moment.
+    // The server may close the connection at any time.
     std::signal(SIGPIPE, SIG_IGN);
     auto options = read(count, arguments);
     const auto client = getppid();
@@ -138,7 +139,7 @@ int main(int count, char** arguments) {
 
     const auto address = readIntroduction({text.data(), static_cast<std::size_t>(size)}, options.annotations);
 
-    // Symbols come from this computer alone.
+    // Only use symbols of this computer, not those from a server.
     unsetenv("DEBUGINFOD_URLS");
     const ReportStore store(options.database);
     const Reporter reporter(options, store, client);
@@ -153,7 +154,7 @@ int main(int count, char** arguments) {
         reporter.report(
             "Segmentation fault in a thread that could not say more; it may have used up its stack\n");
     } else {
-        // An upload under way is no reason to stay, and begins anew next time.
+        // Don't wait for an upload. It starts again next time.
         std::quick_exit(EXIT_SUCCESS);
     }
     uploads.finish(std::chrono::seconds(60));

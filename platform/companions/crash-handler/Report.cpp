@@ -6,7 +6,7 @@ namespace {
 
 constexpr char lineEnd[] = "\r\n";
 
-// Long enough to stand in no attachment.
+// So long that no attachment contains it by chance.
 std::string makeBoundary() {
     std::random_device random;
     std::string boundary = "----crash-report-";
@@ -14,7 +14,7 @@ std::string makeBoundary() {
     return boundary;
 }
 
-// As browsers send them.
+// In the form that browsers send.
 std::string quoted(const std::string& name) {
     std::string text = "\"";
     for (const char c : name) {

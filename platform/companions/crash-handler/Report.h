@@ -2,8 +2,8 @@
 
 #include <string>
 
-// A crash report as the monitoring server takes it: a form whose fields and files lie one below the other.
-// That is also how it is kept, since a person can read it as it is.
+// A crash report in the form of the monitoring server: a web form with fields and files. It is stored in the
+// same form, which people can read.
 class Report {
 public:
     Report();
@@ -13,7 +13,7 @@ public:
 
     std::string text() const;
 
-    // The boundary between its parts, which the server must be told.
+    // The text between the parts. The server must be told which it is.
     static std::string boundaryOf(const std::string& text);
 
 private:

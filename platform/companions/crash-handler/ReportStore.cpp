@@ -25,7 +25,7 @@ bool writeWhole(const fs::path& path, std::string_view text) {
     return isWhole;
 }
 
-// Their names begin with the time.
+// Sorted by name, and so by time.
 std::vector<fs::path> filesIn(const fs::path& folder) {
     std::vector<fs::path> files;
     std::error_code error;

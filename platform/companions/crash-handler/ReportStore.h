@@ -6,16 +6,16 @@
 
 #include "platform/crash/ReportFolders.h"
 
-// The reports of one database. Other handlers may use the same one.
+// The reports in one database folder. Several handlers can use the same folder.
 class ReportStore {
 public:
     explicit ReportStore(const std::filesystem::path& database);
 
-    // The report is there whole or not at all. Of old reports only the latest stay.
+    // Adds the whole report or nothing. Deletes the oldest reports when there are too many.
     bool add(const std::string& name, const std::string& text) const;
 
     bool uploadsEnabled() const;
-    // What the server has yet to take, the oldest first. Remove what it took.
+    // The reports that the server has not received yet, oldest first. Remove each one after its upload.
     std::vector<std::filesystem::path> pendingUploads() const;
 
     const platform::ReportFolders folders;

@@ -16,19 +16,19 @@
 
 namespace {
 
-// Enough to see which function called itself too often.
+// Enough to show which function has called itself too often.
 constexpr std::size_t longestStack = 128;
 
 struct Frame {
     Dwarf_Addr address;
-    // Stopped here, rather than waiting for a call to return.
+    // The thread was stopped in this function, and does not wait for a call to return.
     bool isActive;
 };
 
 struct Stack {
     pid_t thread;
     std::vector<Frame> frames;
-    // Why there is no more.
+    // Why the stack ends here.
     std::string end;
 };
 
@@ -53,8 +53,8 @@ int addThread(Dwfl_Thread* thread, void* stacks) {
     return DWARF_CB_OK;
 }
 
-// A crashed thread is still in the function that reports the crash. Below it lies the system's call of that
-// function, which counts as active, and then the place of the crash.
+// A crashed thread is still in the function that reports the crash. Below that are the system's call of this
+// function, which counts as active, and the place of the crash.
 void skipReporting(std::vector<Frame>& frames) {
     const auto isActive = [](const Frame& frame) { return frame.isActive; };
     if (frames.empty()) return;
@@ -76,8 +76,8 @@ std::string format(const char* pattern, Values... values) {
     return text;
 }
 
-// A library that the client, which has started this program, keeps in its own memory has no file of that
-// name. But it is open there: platform/security/OwnLibrary.h.
+// The client keeps some libraries in its own memory, see platform/security/OwnLibrary.h. There is no file
+// with that name, but the process has it open.
 int findFile(Dwfl_Module* module, void** ours, const char* name, Dwarf_Addr base, char** path, Elf** file) {
     if (std::strncmp(name, "/memfd:", 7) != 0)
         return dwfl_linux_proc_find_elf(module, ours, name, base, path, file);
@@ -124,7 +124,7 @@ public:
 
 private:
     std::string describe(const Frame& frame) const {
-        // A call returns behind itself, which may be another line or even another function.
+        // A return address points behind the call, which may be another line or function.
         const auto address = frame.isActive ? frame.address : frame.address - 1;
         Dwfl_Module* const module = dwfl_addrmodule(_dwfl.get(), address);
         if (!module) return format("0x%llx", static_cast<unsigned long long>(frame.address));

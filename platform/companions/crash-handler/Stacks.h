@@ -4,6 +4,6 @@
 
 #include <string>
 
-// What each thread of the process is doing, as text. The crashed one comes first, from the place of the crash
-// on. Stops every thread for a moment.
+// Describes the stacks of all threads as text. The crashed thread comes first, beginning at the place of the
+// crash. Stops all threads for a moment.
 std::string describeStacks(pid_t process, pid_t crashedThread);

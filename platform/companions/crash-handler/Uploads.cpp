@@ -22,8 +22,8 @@ using namespace std::chrono_literals;
 
 enum class Answer { Taken, Refused, None };
 
-// libcurl, loaded when there is something to send. With all that it needs it is most of this program, which
-// starts with every process of the client and mostly has nothing to do.
+// Loads libcurl at the first upload. The library is larger than the rest of this program, which starts with
+// every process of the client and usually has nothing to send.
 class Curl {
     void* const _library = dlopen("libcurl.so.4", RTLD_NOW);
 
@@ -45,7 +45,7 @@ public:
         find<decltype(curl_slist_free_all)>("curl_slist_free_all");
 };
 
-// The authorities that were added to the machine, besides those of the computer.
+// Adds the authorities of the machine's certificate store to those of the computer.
 CURLcode trustMachine(CURL*, void* context, void*) {
     X509_STORE* const trusted = SSL_CTX_get_cert_store(static_cast<SSL_CTX*>(context));
     const HCERTSTORE store = CertOpenSystemStoreA(0, "ROOT");
@@ -70,7 +70,8 @@ Answer upload(const std::string& address, const std::string& report) {
     if (!curl.isThere()) return Answer::None;
     const std::unique_ptr<CURL, decltype(curl.cleanup)> transfer(curl.init(), curl.cleanup);
     const auto type = "Content-Type: multipart/form-data; boundary=" + Report::boundaryOf(report);
-    // Without the second, the report waits for the server to agree to its size.
+    // With an empty "Expect" header, the report is sent at once. Otherwise libcurl waits until the server
+    // accepts its size.
     curl_slist* list = curl.append(nullptr, type.c_str());
     list = curl.append(list, "Expect:");
     const std::unique_ptr<curl_slist, decltype(curl.freeList)> headers(list, curl.freeList);
@@ -93,7 +94,7 @@ Answer upload(const std::string& address, const std::string& report) {
     return isBusy ? Answer::None : Answer::Refused;
 }
 
-// Keeps other handlers of the database from sending the same reports meanwhile.
+// Prevents other handlers from sending the same reports.
 class FolderLock {
 public:
     explicit FolderLock(const std::filesystem::path& folder)

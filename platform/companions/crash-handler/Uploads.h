@@ -7,13 +7,13 @@
 
 #include "ReportStore.h"
 
-// Brings the reports of a database to the monitoring server, on a thread of its own: at the start, then every
-// ten minutes what the server has not yet taken.
+// Sends the reports of a database to the monitoring server, on a thread of its own: first at the start, then
+// every ten minutes.
 class Uploads {
 public:
     Uploads(const ReportStore& store, std::string address);
 
-    // One more round, with what has come just now. Waits for it no longer than the limit.
+    // Sends the newest reports, too, and waits for that until the limit.
     void finish(std::chrono::seconds limit);
 
 private:

@@ -15,7 +15,7 @@ bool isPrivate(const std::string& text) {
     in_addr address{};
     if (inet_pton(AF_INET, text.c_str(), &address) != 1) {
         in6_addr other{};
-        // Unique local, link-local and the computer itself.
+        // Unique local addresses, link-local addresses, and the computer itself.
         return inet_pton(AF_INET6, text.c_str(), &other) == 1 &&
                ((other.s6_addr[0] & 0xFE) == 0xFC || (other.s6_addr[0] == 0xFE && other.s6_addr[1] >= 0x80) ||
                 IN6_IS_ADDR_LOOPBACK(&other));
@@ -32,7 +32,7 @@ bool isPrivate(const std::string& text) {
     return false;
 }
 
-// Any of them may be as long as an offer: a regular expression would need as much of the stack.
+// No regular expression here: a line can be as long as a whole offer, and would need as much of the stack.
 std::vector<std::string> wordsOf(const std::string& line) {
     std::istringstream words(line);
     return {std::istream_iterator<std::string>(words), {}};
@@ -44,7 +44,8 @@ std::string withoutPrivateAddresses(const std::string& answer) {
     std::istringstream lines(answer);
     std::string result, line;
     while (std::getline(lines, line)) {
-        // Where an address can stand: a candidate's own, the default one and that of the reports, a base.
+        // The lines that can contain an address: a candidate with its own and its base address, and the
+        // default addresses.
         if (line.rfind("a=candidate:", 0) == 0) {
             const auto words = wordsOf(line);
             if (words.size() > 4 && isPrivate(words[4])) continue;
@@ -63,7 +64,7 @@ std::string withoutPrivateAddresses(const std::string& answer) {
 
 std::string withOfferNamed(const std::string& answer, const std::string& offer) {
     const auto origin = offer.find("\no=");
-    // Session attributes end where the first medium begins.
+    // The attributes of the session end at the first medium.
     const auto firstMedium = answer.find("m=");
     if (origin == offer.npos || firstMedium == answer.npos) return answer;
     const auto words = wordsOf(offer.substr(origin + 1, offer.find('\n', origin + 1) - origin));

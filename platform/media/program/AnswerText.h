@@ -2,11 +2,12 @@
 
 #include <string>
 
-// Changes to the text of an answer before it leaves.
+// Changes the text of an answer before it is sent.
 
-// Names no address of a local network in it. A browser is still reached, as we call it too.
+// Removes the addresses of local networks. The connection still works, since this side calls the browser,
+// too.
 std::string withoutPrivateAddresses(const std::string& answer);
 
-// Says to which offer it belongs, as a=x-offer with the number of the offer's session: a page that was loaded
-// anew may otherwise take the answer to the former one for its own.
+// Adds the line "a=x-offer" with the session number of the offer. After a reload, a page can then recognise
+// an answer to its former offer.
 std::string withOfferNamed(const std::string& answer, const std::string& offer);

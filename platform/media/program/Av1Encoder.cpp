@@ -15,15 +15,15 @@
 namespace {
 
 constexpr int ticksPerSecond = 90'000;
-// Of 0 to 63. Text looks the same with both, and weighs half as much with the second.
+// Quantizer values from 0 to 63. Text looks the same with both, but needs half as many bytes with the second.
 constexpr unsigned sharp = 10, sharpEnough = 50;
-// A second, for the rate control. For fewer it would plan more with each, and one that sharpens a screen at
-// rest would fill a thin line for seconds.
+// The rate control assumes at least so many pictures in a second. With fewer, it would make each one larger.
+// Sharpening a still screen would then block a slow line for seconds.
 constexpr double fewestPictures = 5;
-// The library's name for a part of the picture each time.
+// The library's value for refreshing a part of the picture each time.
 constexpr int sharpenInTurns = 3;
 
-// What a codec for films does, and pictures that come live have no time for.
+// Switches off methods that are made for films and too slow for live pictures.
 constexpr std::pair<int, int> options[] = {
     {AOME_SET_CPUUSED, 10},
     {AV1E_SET_TUNE_CONTENT, AOM_CONTENT_SCREEN},
@@ -59,7 +59,8 @@ public:
         about.g_lag_in_frames = 0;
         about.kf_mode = AOM_KF_DISABLED;
         about.rc_end_usage = AOM_CBR;
-        // In ms. With more, it saves up while the screen stands still, and floods the line afterwards.
+        // In milliseconds. With a larger buffer, the encoder would save bytes while the screen stands still,
+        // and flood the line afterwards.
         about.rc_buf_sz = 1000;
         about.rc_buf_initial_sz = about.rc_buf_optimal_sz = 600;
         about.rc_target_bitrate = std::max(codec->startBitrate, 1U);
@@ -109,7 +110,7 @@ public:
         }
 
         const auto duration = static_cast<unsigned long>(ticksPerSecond / _framesPerSecond);
-        // The rate control wants a steady clock, which the pictures of a screen do not have.
+        // The rate control needs regular times, which pictures of a screen don't have.
         _time += static_cast<aom_codec_pts_t>(duration);
         if (aom_codec_encode(&_encoder, &image, _time, duration, isWhole ? AOM_EFLAG_FORCE_KF : 0) !=
             AOM_CODEC_OK)
@@ -133,7 +134,7 @@ public:
     }
 
 private:
-    // What is seen already is sharpened when everything is seen.
+    // Visible content is only sharpened when the whole picture has arrived.
     void setSharpening(bool isWanted) {
         const auto finest = std::min(isWanted ? sharp : sharpEnough, _settings.rc_max_quantizer);
         if (_settings.rc_min_quantizer == finest) return;

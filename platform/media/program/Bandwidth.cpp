@@ -9,7 +9,7 @@ using namespace webrtc;
 
 namespace {
 
-// Until a packet's report is here; a line that is full keeps packets longer.
+// The time until a packet is confirmed. On a busy line it takes longer.
 constexpr auto longestWay = TimeDelta::Millis(200);
 
 class Controller final : public NetworkControllerInterface {
@@ -50,11 +50,11 @@ public:
         auto update = _own->OnTransportPacketsFeedback(std::move(report));
         if (update.target_rate) _rate = update.target_rate->target_rate;
         if (isBack) {
-            // What was lost while the line was away says nothing of how much it takes.
+            // Packets lost while the line was down say nothing about its bandwidth.
             update = withRate(before, std::move(update), time);
         } else if (!isFull && _rate < before / 2) {
-            // At the least delay the library goes down to what has arrived of late. After a still picture
-            // that is next to nothing, and a minute goes by until a good line is used again.
+            // After the smallest delay, the library reduces the rate to what has arrived lately. After a
+            // still picture this is almost nothing, and a good line would be slow for a minute.
             update = withRate(before / 2, std::move(update), time);
         }
         return isTrialOver ? untilKnown(std::move(update), isFull, time) : update;
@@ -80,8 +80,8 @@ public:
     }
     NetworkControlUpdate OnStreamsConfig(StreamsConfig about) override {
         auto update = _own->OnStreamsConfig(about);
-        // Whenever a picture follows a rest, the library would try the line with 75 KB. A thin one needs 4 s
-        // for them, and loses the picture. The line is tried at other times too.
+        // After each pause, the library would test the line with 75 KB. On a slow line this takes 4 s and
+        // delays the picture. The line is also tested at other times.
         update.probe_cluster_configs.clear();
         return update;
     }
@@ -97,8 +97,8 @@ public:
     }
 
 private:
-    // The first packets try how much the line takes. A browser that is busy reads them in one go, which says
-    // nothing, and the library would feel its way up for a quarter of a minute. So they are sent again.
+    // The first packets measure the bandwidth. A busy browser reads them all at once, which gives no result,
+    // and the library would need 15 seconds to find the right rate. So the test is repeated.
     NetworkControlUpdate untilKnown(NetworkControlUpdate update, bool isFull, Timestamp time) {
         if (isFull || _rate >= _start * 2) _trialsLeft = 0;
         if (_trialsLeft == 0) return update;

@@ -5,6 +5,6 @@
 #include "api/transport/network_control.h"
 #include "platform/media/program/Sending.h"
 
-// The library's own control of the bandwidth, but for what it does badly with pictures of a screen. Says of
-// each packet when it is sent and when it has arrived.
+// The library's bandwidth control, with corrections for pictures of a screen. It also reports when each
+// packet is sent and when it has arrived.
 std::unique_ptr<webrtc::NetworkControllerFactoryInterface> makeBandwidthControl(Sending& sending);

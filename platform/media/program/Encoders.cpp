@@ -21,12 +21,12 @@ const webrtc::SdpVideoFormat av1("AV1");
 
 std::atomic<int> mostQuantization = -1;
 
-// Any encoder, that makes a picture whole when Sending says so, and tells it what has come of each. The
-// library fixes the quantization when an encoder begins, so another value begins it anew.
+// Wraps an encoder. Makes a whole picture when Sending asks for one, and reports the result of each picture.
+// The library sets the quantization only at the start of an encoder, so a new value restarts it.
 class AdjustableEncoder final : public webrtc::VideoEncoder, webrtc::EncodedImageCallback {
 public:
-    AdjustableEncoder(std::unique_ptr<webrtc::VideoEncoder> encoder, Sending& sending, bool isDear)
-        : _encoder(std::move(encoder)), _sending(sending), _isDear(isDear) {}
+    AdjustableEncoder(std::unique_ptr<webrtc::VideoEncoder> encoder, Sending& sending, bool isExpensive)
+        : _encoder(std::move(encoder)), _sending(sending), _isExpensive(isExpensive) {}
 
     int InitEncode(const webrtc::VideoCodec* codec, const Settings& settings) override {
         _codec = *codec;
@@ -49,8 +49,8 @@ public:
         using Type = webrtc::VideoFrameType;
         const bool isRequested =
             types && std::find(types->begin(), types->end(), Type::kVideoFrameKey) != types->end();
-        const std::vector type{_sending.isWhole(isRequested, _isDear) ? Type::kVideoFrameKey
-                                                                      : Type::kVideoFrameDelta};
+        const std::vector type{_sending.isWhole(isRequested, _isExpensive) ? Type::kVideoFrameKey
+                                                                           : Type::kVideoFrameDelta};
         const auto picture = frame.video_frame_buffer()->ToI420();
         setLongSearch(_leaps.areIn(picture->DataY(), static_cast<std::size_t>(picture->StrideY()),
                                    static_cast<std::size_t>(picture->width()),
@@ -91,8 +91,8 @@ private:
 
     const std::unique_ptr<webrtc::VideoEncoder> _encoder;
     Sending& _sending;
-    // A whole picture would take the line for seconds.
-    const bool _isDear;
+    // A whole picture would block the line for seconds.
+    const bool _isExpensive;
     webrtc::VideoCodec _codec;
     std::optional<Settings> _settings;
     std::optional<RateControlParameters> _rates;
@@ -102,8 +102,8 @@ private:
     Leaps _leaps;
 };
 
-// What was chosen with the browser, for the way back from AV1. The library makes a new selector after each
-// change.
+// The codec agreed with the browser, for the change back from AV1. The library makes a new selector after
+// each change.
 class UsualFormat {
 public:
     void set(const webrtc::SdpVideoFormat& format) {
@@ -120,7 +120,7 @@ private:
     absl::optional<webrtc::SdpVideoFormat> _format;
 };
 
-// Takes AV1 on a thin line, where what a picture weighs counts more than what it costs.
+// Chooses AV1 on a slow line, where small pictures matter more than processor time.
 class Selector final : public webrtc::VideoEncoderFactory::EncoderSelectorInterface {
 public:
     explicit Selector(std::shared_ptr<UsualFormat> usual) : _usual(std::move(usual)) {}
@@ -137,7 +137,7 @@ public:
     absl::optional<webrtc::SdpVideoFormat> OnEncoderBroken() override { return absl::nullopt; }
 
 private:
-    // In kbit/s. Far from each other, since each change costs a whole picture.
+    // In kbit/s. The values are far apart, since each change needs a whole picture.
     static constexpr int thin = 1000, wide = 2500;
 
     const std::shared_ptr<UsualFormat> _usual;

@@ -8,11 +8,11 @@
 
 namespace {
 
-// Every second column is enough.
+// Checking every second column is enough.
 constexpr std::size_t columnWidth = 64, step = 2 * columnWidth;
-// What has moved less far is found anyway.
+// The encoder finds shorter moves by itself.
 constexpr int shortestLeap = 30;
-// That have leapt, from which on it matters: sent anew they weigh 20 KB.
+// The smallest number of moved rows that matters. Sending so many again needs 20 KB.
 constexpr int fewestRows = 500;
 
 std::uint32_t fingerprint(const std::uint8_t* pixels) {
@@ -40,7 +40,7 @@ bool Leaps::areIn(const std::uint8_t* light, std::size_t stride, std::size_t wid
     if (before.size() != _rows.size()) return false;
 
     int leapt = 0;
-    // Where a row was before, by its fingerprint.
+    // The former place of each row, by its checksum.
     std::array<std::size_t, 4096> places{};
     for (std::size_t start = 0; start < _rows.size(); start += height) {
         const auto *const now = &_rows[start], *const then = &before[start];

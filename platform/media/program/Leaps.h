@@ -4,13 +4,13 @@
 #include <cstdint>
 #include <vector>
 
-// Tells of each picture whether much in it has come from far away, as when a page is scrolled.
+// Detects whether a large part of a picture has moved far, for example when a page is scrolled.
 class Leaps {
 public:
-    // The picture's first plane.
+    // The first plane of the picture.
     bool areIn(const std::uint8_t* light, std::size_t stride, std::size_t width, std::size_t height);
 
 private:
-    // One for each row of a column, column by column; 0 where nothing is on it.
+    // The checksum of each row of a column, column by column. 0 for an empty row.
     std::vector<std::uint32_t> _rows;
 };

@@ -10,8 +10,8 @@ void setLongSearch(bool isWanted) {
     isLongSearchWanted = isWanted;
 }
 
-// The linker leads the encoder's calls to the functions with "wrap", and ours to the library's own. An
-// encoder that finds no index, and no scrolled rows, does without.
+// The linker redirects the encoder's calls to the functions with "wrap" in their names. The functions with
+// "real" are the library's own. The encoder also works without an index and without scrolled rows.
 extern "C" {
 void makeLibrarysIndex(void* functions, void* picture, void* memory, void* index) asm("__real_" MAKE_INDEX);
 void makeIndex(void* functions, void* picture, void* memory, void* index) asm("__wrap_" MAKE_INDEX);

@@ -1,6 +1,7 @@
 #pragma once
 
-// For a screen, the library's H.264 looks all over the last picture for what has moved, and makes an index of
-// it for that. This takes longer than everything else it does, and mostly for nothing; but no setting turns
-// it off. So we stand between its parts, see CMakeLists.txt. For what is encoded next on this thread.
+// For pictures of a screen, the H.264 encoder searches the whole last picture for moved parts, and builds an
+// index for that. This takes longer than all its other work and seldom finds anything, but no setting turns
+// it off. So these functions replace parts of the encoder, see CMakeLists.txt. The value applies to the next
+// picture that this thread encodes.
 void setLongSearch(bool isWanted);

@@ -1,5 +1,5 @@
-// The media program: the half of the media library that does the work. The client starts it with their socket
-// as its standard input, and it ends with the client.
+// The media program: the part of the media library that does the work. The client starts it with a socket as
+// the standard input. It ends together with the client.
 
 #include <sys/socket.h>
 #include <unistd.h>
@@ -36,7 +36,7 @@ using platform::media::SessionSettings;
 
 namespace {
 
-// Hands the library's log on.
+// Sends the library's log lines to the client.
 class Log final : public rtc::LogSink {
 public:
     explicit Log(Channel& channel) : _channel(channel) { rtc::LogMessage::LogToDebug(rtc::LS_NONE); }
@@ -89,7 +89,7 @@ struct Proxy {
     std::string password;
 };
 
-// The library with its threads, and the one browser that it is connected with.
+// The WebRTC library with its threads, and the connection with one browser.
 class Media {
 public:
     Media(Channel& channel, const SessionSettings& settings, std::optional<Proxy> proxy)
@@ -97,7 +97,7 @@ public:
         for (auto* const thread : {_network.get(), _worker.get(), _signalling.get()}) thread->Start();
         _factory = makeFactory();
         webrtc::PeerConnectionFactoryInterface::Options options;
-        // By default the library leaves out the computer itself, and just that.
+        // By default, the library ignores the adapter of the computer itself.
         if (settings.isLocal) options.network_ignore_mask = ~rtc::ADAPTER_TYPE_LOOPBACK;
         _factory->SetOptions(options);
         _screen = rtc::make_ref_counted<Screen>(_sending, [this] { _channel.send({Kind::FrameTaken}); });
@@ -126,7 +126,8 @@ public:
                 setMostQuantization(message.a);
                 break;
             default:
-                // The next one is read after that, so that what comes too fast waits with its sender.
+                // Read the next message only after this one is handled. A sender that is too fast then has to
+                // wait.
                 _signalling->BlockingCall([&] { handleSignal(message); });
         }
     }
@@ -146,7 +147,7 @@ private:
 
         cricket::MediaEngineDependencies media;
         media.task_queue_factory = parts.task_queue_factory.get();
-        // Made on the worker thread and handed over whole: it must die on that thread too.
+        // The module must be made and destroyed on the worker thread.
         media.adm = _worker->BlockingCall([&] {
             return webrtc::AudioDeviceModule::Create(webrtc::AudioDeviceModule::kDummyAudio,
                                                      media.task_queue_factory);
@@ -182,7 +183,7 @@ private:
         }
     }
 
-    // The last offer wins: it comes from a page that was loaded anew, or from a colleague.
+    // The last offer counts. It can come from a reloaded page, or from another technician.
     void connect(const std::string& offer) {
         _technician = nullptr;
         webrtc::PeerConnectionDependencies dependencies(nullptr);
@@ -199,7 +200,7 @@ private:
         _technician->answer(offer);
     }
 
-    // The library's own allocator, which alone knows of proxies. Pictures over UDP pass them by.
+    // Only the library's own allocator supports proxies. Pictures over UDP don't use the proxy.
     std::unique_ptr<cricket::PortAllocator> makeAllocator() {
         return _network->BlockingCall([this]() -> std::unique_ptr<cricket::PortAllocator> {
             if (!_networks) {
@@ -231,7 +232,7 @@ private:
     rtc::scoped_refptr<Screen> _screen;
     rtc::scoped_refptr<webrtc::VideoTrackInterface> _track;
 
-    // On the signalling thread.
+    // Used on the signalling thread.
     std::unique_ptr<Technician> _technician;
     int _leastBandwidth = -1;
     int _mostBandwidth = -1;
@@ -256,7 +257,7 @@ int main() {
     std::optional<Media> media;
     while (const auto message = channel.receive()) {
         switch (message->kind) {
-            // These two come first.
+            // These two messages come first.
             case Kind::Session:
                 std::memcpy(&settings, message->text.data(), sizeof settings);
                 break;
@@ -268,9 +269,9 @@ int main() {
                 break;
             default:
                 if (!media) {
-                    // The library keeps the pointer. It takes our control of the bandwidth only with the
-                    // second. With the third a picture goes out at once, as far as the line takes it in 40
-                    // ms; else packet by packet, each in its time.
+                    // The library keeps this pointer. The second option is needed for our bandwidth control.
+                    // With the third one, a picture is sent at once if the line can take it within 40 ms, and
+                    // otherwise packet by packet.
                     trials =
                         "WebRTC-IPv6Default/Disabled/WebRTC-Bwe-InjectedCongestionController/Enabled/"
                         "WebRTC-BurstyPacer/burst:40ms/";
@@ -282,7 +283,7 @@ int main() {
                 media->handle(*message);
         }
     }
-    // Nobody waits for the orderly end of the library.
+    // Don't wait for the library to shut down.
     std::fflush(nullptr);
     _exit(0);
 }

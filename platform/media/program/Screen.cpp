@@ -15,8 +15,8 @@ using Picture = rtc::scoped_refptr<webrtc::I420Buffer>;
 
 namespace {
 
-// H.264 ends here, and counts in blocks of 16 pixels by 16; the library would go on with another codec, which
-// takes a second for a picture.
+// The largest picture for H.264, which counts blocks of 16 by 16 pixels. For a larger one, the library would
+// change to another codec that needs a second for each picture.
 constexpr long mostEncoderBlocks = 36'864, mostEncoderPixels = 256 * mostEncoderBlocks;
 constexpr std::size_t mostMappings = 4;
 
@@ -122,7 +122,7 @@ const void* Screen::map(const Incoming& frame) {
     if (fstat(frame.file, &about) != 0 || static_cast<std::size_t>(about.st_size) < size) return nullptr;
     const auto known = _mappings.find(about.st_ino);
     if (known != _mappings.end() && known->second.size == size) return known->second.address;
-    // Of another size, or of memory that is gone.
+    // The picture has another size, or its memory was freed.
     if (_mappings.size() >= mostMappings || known != _mappings.end()) forgetMappings();
     void* const address = mmap(nullptr, size, PROT_READ, MAP_SHARED, frame.file, 0);
     if (address == MAP_FAILED) return nullptr;
@@ -136,7 +136,7 @@ void Screen::forgetMappings() {
 }
 
 void Screen::send(const Picture& picture) {
-    // What the conversion makes. Unsaid, the browser takes it for BT.709 and shows other colours.
+    // The colour space of the conversion. Without it, the browser assumes BT.709 and shows wrong colours.
     using webrtc::ColorSpace;
     static const ColorSpace colours(ColorSpace::PrimaryID::kBT709, ColorSpace::TransferID::kIEC61966_2_1,
                                     ColorSpace::MatrixID::kSMPTE170M, ColorSpace::RangeID::kLimited);

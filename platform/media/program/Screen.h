@@ -11,22 +11,21 @@
 #include "media/base/adapted_video_track_source.h"
 #include "platform/media/program/Sending.h"
 
-// The customer's screen as the library wants a video: what comes is converted and handed on at once, and what
-// stands still is handed on again for as long as Sending says.
+// The customer's screen as a video source for the library. It converts and forwards each new picture at once.
+// An unchanged picture is sent again as long as Sending asks for it.
 class Screen : public rtc::AdaptedVideoTrackSource {
 public:
     // `taken` is called when the pixels of a frame have been read.
     Screen(Sending& sending, std::function<void()> taken);
     ~Screen() override;
 
-    // Takes the file over, which holds 32 bits for each pixel. Another frame may come when this one was
-    // taken.
+    // Takes ownership of the file, which has 32 bits for each pixel. Wait for `taken` before the next frame.
     void show(int file, int width, int height);
-    // Forgets the picture and shows nothing until it is started.
+    // When stopped, forgets the picture and sends nothing until the next start.
     void setStarted(bool isStarted);
-    // In pixels, since a screen may stand upright; 0 is no limit.
+    // Limits the number of pixels, so that the limit also fits an upright screen. 0 means no limit.
     void setMaxResolution(int width, int height);
-    // Sends the picture again, for somebody who has not seen it yet.
+    // Sends the picture again, for a browser that has not received it yet.
     void refresh();
 
     void RequestRefreshFrame() override { refresh(); }
@@ -54,8 +53,8 @@ private:
 
     Sending& _sending;
     const std::function<void()> _taken;
-    // The client uses its memory again and again: by inode, since each frame comes with a descriptor of its
-    // own.
+    // The client uses the same memory again and again. Each frame has a new descriptor, so the inode
+    // identifies the memory.
     std::map<unsigned long, Mapping> _mappings;
 
     std::mutex _mutex;

@@ -7,23 +7,23 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// For so long a picture that stands still is looked after. By then a browser that does not answer has given
-// the connection up.
+// How long an unchanged picture is still checked. After this time, a browser that does not answer has closed
+// the connection.
 constexpr auto longestCare = 30s;
 
-// Until the browser has said what has arrived: it does so up to 250 ms later, and the way takes its time.
+// The time for the browser's report: it is sent up to 250 ms later, and needs some time on the way.
 constexpr auto longestAnswer = 350ms;
 
-// What is lost on a line that is up is followed by something that is not. After a longer silence the line was
-// away.
+// After a normal loss, later packets still arrive. When nothing arrives for longer than this, the line was
+// down.
 constexpr auto shortestGap = 700ms;
 
-// A browser that has got nothing for 3 s asks for a whole picture, in case that it has missed something. If
-// it has, it asks again within 3 s for as long as pictures come. After a loss it may ask, too, and is
-// answered only with the next one.
+// A browser that has received nothing for 3 s asks for a whole picture, in case it has missed something. If
+// it has, it asks again within 3 s while pictures arrive. It can also ask after a loss, and only the next
+// request then gets an answer.
 constexpr auto shortestRest = 2500ms, longestDoubt = 3500ms;
 
-// What a picture weighs that adds nothing to the one before, or next to nothing.
+// A picture with so few bytes adds almost nothing to the last one.
 constexpr std::size_t nothingNew = 200;
 
 } // namespace
@@ -63,14 +63,14 @@ std::uint16_t Sending::number() const {
     return _number;
 }
 
-bool Sending::isWhole(bool isRequested, bool isDear) {
+bool Sending::isWhole(bool isRequested, bool isExpensive) {
     const Lock lock(_mutex);
     const auto now = _now();
     const bool isAfterRest = now - std::exchange(_lastEncoding, now) > shortestRest;
     if (std::exchange(_isWholeNeeded, false)) return true;
-    if (!isRequested || !isDear) return isRequested;
-    // Mostly it has missed nothing, and a typed letter would take the time of a page. The answer to a second
-    // request may be lost too.
+    if (!isRequested || !isExpensive) return isRequested;
+    // Usually the browser has missed nothing, and a whole picture would delay the customer's next changes.
+    // The answer to a second request may be lost, too.
     _doubtEnd = now + longestDoubt;
     return !isAfterRest;
 }
@@ -84,13 +84,13 @@ void Sending::onEncoded(std::uint16_t number, std::size_t bytes) {
     const Lock lock(_mutex);
     const bool isPart = std::exchange(_isPart, false);
     if (isPart) _looks = 0;
-    // It was left out, or another one is on its way.
+    // The encoder has left out the picture, or a newer one was sent meanwhile.
     if (bytes == 0 || number != _number) {
         _isSharp &= bytes < nothingNew;
         return;
     }
     _isEncoded = true;
-    // Something small that is new says nothing of the rest.
+    // A small change says nothing about the sharpness of the rest.
     if (isPart || bytes >= nothingNew) {
         _isSharp = false;
     } else if (_looks > 0) {
@@ -111,8 +111,7 @@ bool Sending::onPacketsArrived(std::int64_t first, std::int64_t last, bool hasLo
         hasLost |= arrival.hasLost;
         if (hasLost) _doubtEnd = now + longestDoubt;
         if (arrival.silence <= shortestGap) return false;
-        // The browser does not always know that it has missed something. If it does, what it asked for last
-        // may be lost too.
+        // The browser does not always notice a loss. If it does, its last request may be lost, too.
         _isWholeNeeded |= hasLost;
     }
     _refresh();

@@ -9,37 +9,37 @@
 
 #include "platform/media/program/LineWatch.h"
 
-// Decides when the picture of the screen is sent, when it is sent again although nothing has changed, and
-// when it is sent whole, so that it can be seen without those before it. Its times stand side by side in the
-// .cpp. On any thread.
+// Decides when the picture of the screen is sent, when it is repeated without a change, and when it is sent
+// whole, so that it needs no earlier picture. All its times are in the .cpp file. Can be used on any thread.
 class Sending {
 public:
     using Clock = std::chrono::steady_clock;
 
-    // `refresh` is called when the picture is wanted at once.
+    // `refresh` is called when a picture is needed at once.
     Sending(int repeatsPerSecond, std::function<void()> refresh,
             std::function<Clock::time_point()> now = Clock::now);
 
-    // A picture goes out that is new, or new to somebody.
+    // A new picture is sent, or one that the browser has not received yet.
     void begin();
-    // When to ask for the next time whether it has to go out again; nothing when it does not.
+    // When to check again whether the picture must be repeated. Nothing when it needs no repetition.
     std::optional<Clock::time_point> nextLook() const;
     bool isNeededAgain();
-    // Of what goes out now.
+    // The number of the picture that is sent now.
     std::uint16_t number() const;
 
-    // Whether the encoder makes the next picture whole. A dear one is worth waiting for a second request.
-    bool isWhole(bool isRequested, bool isDear);
-    // What has come of a picture; of none when the encoder has left it out.
+    // Whether the encoder must make a whole picture. When whole pictures are expensive, the first request is
+    // ignored.
+    bool isWhole(bool isRequested, bool isExpensive);
+    // The encoder has finished a picture. It has 0 bytes when it was left out.
     void onEncoded(std::uint16_t number, std::size_t bytes);
-    // The encoder has kept something back for the next time.
+    // The encoder has sent only a part of the changes.
     void onPart();
 
     void onPacketSent(std::int64_t packet);
-    // Of those that a report is about, the first and the last that the browser has, and whether it lacks
-    // others. Tells whether the line was away before.
+    // `first` and `last` are the packets that a report confirms. `hasLost` means that others are missing.
+    // Returns whether the line was down before.
     bool onPacketsArrived(std::int64_t first, std::int64_t last, bool hasLost);
-    // Whoever was at its end is gone.
+    // The browser has disconnected.
     void forgetLine();
 
 private:
@@ -51,17 +51,17 @@ private:
 
     mutable std::mutex _mutex;
     LineWatch _line;
-    // Of the picture that stands still.
+    // For the present unchanged picture.
     int _looks = 0;
     Clock::time_point _lastLook;
     std::uint16_t _number = 0;
     bool _isEncoded = false;
-    // What the browser has can't get any better.
+    // Further repetitions would not make the picture sharper.
     bool _isSharp = false;
     bool _isPart = false;
 
     bool _isWholeNeeded = false;
     Clock::time_point _lastEncoding;
-    // Until then the browser may ask again.
+    // Until this time, the browser may ask again.
     Clock::time_point _doubtEnd;
 };

@@ -13,9 +13,9 @@
 namespace {
 
 constexpr int blockSize = 64;
-// Of the blocks, from which on it is no longer something small that has changed.
+// The share of changed blocks from which on a change is large.
 constexpr double largeShare = 0.1;
-// A window that opens changes a few times before it stands.
+// A window that opens changes several times before it is complete.
 constexpr int mostChanges = 5;
 
 constexpr double firstBytes = 3000, stripsPerSecond = 5;
@@ -36,7 +36,7 @@ struct Block {
     int x, y, width, height;
 };
 
-// Until a row says no.
+// Calls the function for each row until it returns false.
 template <typename Function>
 bool forRows(const webrtc::I420BufferInterface& one, const webrtc::I420BufferInterface& other,
              const Block& block, Function function) {
@@ -60,7 +60,7 @@ bool isSame(const webrtc::I420BufferInterface& one, const webrtc::I420BufferInte
                    [](auto* a, auto* b, std::size_t size) { return std::memcmp(a, b, size) == 0; });
 }
 
-// Nothing is written on it: it weighs next to nothing.
+// A block without content needs almost no bytes.
 bool isPlain(const webrtc::I420BufferInterface& picture, const Block& block) {
     return forRows(picture, picture, block, [](auto* row, auto*, std::size_t size) {
         return std::memcmp(row, row + 1, size - 1) == 0;
@@ -77,7 +77,8 @@ void copy(const webrtc::I420BufferInterface& from, webrtc::I420Buffer& to, const
         to.StrideU(), to.MutableDataV() + at(to.StrideV(), 2), to.StrideV(), width, height);
 }
 
-// Next to nothing, for the strips to be drawn on. With more in it, they weigh more.
+// Makes a blurred background for the strips. It needs almost no bytes, and more detail would make the strips
+// larger.
 rtc::scoped_refptr<webrtc::I420Buffer> blur(const webrtc::I420BufferInterface& picture) {
     constexpr int scale = 64;
     const auto small = webrtc::I420Buffer::Create(std::max(picture.width() / scale, 2),
@@ -93,19 +94,20 @@ rtc::scoped_refptr<webrtc::I420Buffer> blur(const webrtc::I420BufferInterface& p
 Strips::Picture Strips::next(const Picture& picture, unsigned rate, bool isWhole) {
     const auto last = std::exchange(_last, picture);
     const int width = picture->width(), height = picture->height();
-    // What the line carries until the next one. Nothing may have tried the line for long, so it is felt for.
+    // The bytes that the line can carry until the next strip. The line may be faster than measured, so
+    // increase this slowly.
     _bytes = std::min(_isMoreLeft ? _bytes * 1.25 : firstBytes, rate * 1000. / 8 / stripsPerSecond);
-    // What was cheap before says nothing of what is new.
+    // The size of the last content says nothing about new content.
     if (!_isMoreLeft) _bytesPerBlock = std::max(_bytesPerBlock, usualBytes);
     _blocks = 0;
     _isMoreLeft = false;
-    // Whole pictures are wanted in a hurry, and weigh the most.
+    // Whole pictures are urgent, and the largest.
     if (isWhole || !_shown || _shown->width() != width || _shown->height() != height) {
         _isMoreLeft = true;
         return _shown = blur(*picture);
     }
 
-    // What has just changed, and what was left before, both in reading order.
+    // Blocks that have just changed, and blocks left from before, both in reading order.
     std::vector<Block> fresh, rest;
     std::size_t all = 0;
     for (int y = 0; y < height; y += blockSize) {
@@ -136,7 +138,7 @@ Strips::Picture Strips::next(const Picture& picture, unsigned rate, bool isWhole
     });
     _isMoreLeft = end != rest.end();
     rest.erase(end, rest.end());
-    // What is small does not wait: it is what the customer types, or the mouse.
+    // Small changes go first: the customer may be typing or moving the mouse.
     rest.insert(rest.end(), fresh.begin(), fresh.end());
     _blocks = std::min(_blocks, most) + fresh.size();
     for (const auto& block : rest) copy(*picture, *_shown, block);

@@ -12,12 +12,12 @@ using webrtc::PeerConnectionInterface;
 namespace {
 
 constexpr int lookIntervalMs = 5000;
-// Every half a minute.
+// Report every half a minute.
 constexpr int looksToReport = 6;
 constexpr int warning = 2;
 constexpr int fatalSessionError = 8;
 
-// The library answers through reference-counted observers, whose classes can't be final.
+// The library reports results through reference-counted observers. Their classes can't be final.
 struct Created : webrtc::CreateSessionDescriptionObserver {
     using Done = std::function<void(std::unique_ptr<webrtc::SessionDescriptionInterface>, webrtc::RTCError)>;
 
@@ -51,8 +51,8 @@ struct Looked : webrtc::RTCStatsCollectorCallback {
     const Done done;
 };
 
-// No browser offers to connect at some later time ("a=setup:holdconn"), or messages shorter than nothing. The
-// library takes both, and then ends this program.
+// Refuses offers with "a=setup:holdconn" and with a negative message size. No browser sends these. The
+// library accepts both and then crashes.
 bool isUsual(const webrtc::SessionDescriptionInterface& offer) {
     const auto& transports = offer.description()->transport_infos();
     const auto& contents = offer.description()->contents();
@@ -66,7 +66,7 @@ bool isUsual(const webrtc::SessionDescriptionInterface& offer) {
            });
 }
 
-// How much is sent, the line says. At some numbers the library ends this program.
+// Removes bitrates from the offer: the line decides, and some values crash the library.
 void forgetBitrates(webrtc::SessionDescriptionInterface& offer) {
     for (auto& content : offer.description()->contents()) {
         auto* const video = content.media_description()->as_video();
@@ -90,8 +90,7 @@ Technician::Technician(webrtc::PeerConnectionFactoryInterface& factory,
     : _screen(std::move(screen)), _settings(settings), _tell(std::move(tell)) {
     dependencies.observer = this;
     PeerConnectionInterface::RTCConfiguration configuration;
-    // By default the library fills the line up to 100 kbit/s while something moves, with what it has sent
-    // before.
+    // By default, the library fills the line up to 100 kbit/s with repeated data while the picture moves.
     configuration.screencast_min_bitrate = 0;
     auto result = factory.CreatePeerConnectionOrError(configuration, std::move(dependencies));
     if (result.ok()) {
@@ -143,12 +142,12 @@ void Technician::answer(const std::string& offer) {
 }
 
 void Technician::describe() {
-    // After the offer, so that it takes the offered place.
+    // Add the track after the offer, so that it takes the place that the browser has offered.
     auto added = _connection->AddTrack(_screen, {"screen"});
     if (!added.ok()) return refuse("The screen can't be sent", added.error());
     _sender = added.MoveValue();
     auto parameters = _sender->GetParameters();
-    // Text keeps its size; when the line is too thin, there are fewer pictures.
+    // Keeps the size of the text. On a slow line, there are fewer pictures instead.
     parameters.degradation_preference = webrtc::DegradationPreference::MAINTAIN_RESOLUTION;
     _sender->SetParameters(parameters);
 
@@ -201,12 +200,12 @@ void Technician::OnDataChannel(rtc::scoped_refptr<webrtc::DataChannelInterface> 
 void Technician::OnStateChange() {
     if (_channel->state() == webrtc::DataChannelInterface::kOpen) {
         _tell({Kind::ChannelOpened});
-        // The page hears of the quality over the channel.
+        // The page gets the quality over this channel.
         watch();
     }
     if (_channel->state() == webrtc::DataChannelInterface::kClosed) {
         _tell({Kind::ChannelClosed});
-        // A page that is closed ends its channel at once; the connection would take a quarter of a minute.
+        // A closed page ends its channel at once. The connection itself would take 15 seconds.
         setConnected(false);
     }
 }
@@ -221,15 +220,15 @@ void Technician::send(const std::string& text) {
 
 void Technician::setBandwidth(int least, int most) {
     if (!_connection) return;
-    // Asked for by a person: what the line can't have is brought into bounds.
+    // People enter these values, so bring them into the possible range.
     constexpr int usualLeast = 120, usualMost = 20'000, limit = 2'000'000;
     least = std::min(least, limit);
     most = std::clamp(most >= 0 ? most : usualMost, std::max(least, 1), limit);
     webrtc::BitrateSettings rates;
-    // Below that the library would stay for minutes, with a page of text under way all the time.
+    // With a lower minimum, the library would stay there for minutes after a line was slow.
     rates.min_bitrate_bps = (least >= 0 ? least : std::min(usualLeast, most)) * 1000;
     rates.max_bitrate_bps = most * 1000;
-    // The library begins with 300,000: seconds of blur.
+    // The library's default of 300,000 would mean a blurred picture for seconds.
     rates.start_bitrate_bps =
         std::clamp(4'000'000, rates.min_bitrate_bps.value_or(0), *rates.max_bitrate_bps);
     _connection->SetBitrate(rates);
@@ -240,7 +239,7 @@ void Technician::setBandwidth(int least, int most) {
 void Technician::limitPictures() {
     if (!_sender) return;
     auto parameters = _sender->GetParameters();
-    // There are none before the connection stands.
+    // There are no encodings before the connection is complete.
     for (auto& encoding : parameters.encodings) encoding.max_bitrate_bps = _mostBitsPerSecond;
     _sender->SetParameters(parameters);
 }
@@ -248,12 +247,12 @@ void Technician::limitPictures() {
 void Technician::watch() {
     const auto isAlive = _safety.flag();
     _connection->GetStats(rtc::make_ref_counted<Looked>([this, isAlive](const auto& report) {
-                              if (isAlive->alive()) judge(report);
+                              if (isAlive->alive()) checkConnection(report);
                           }).get());
     later([this] { watch(); }, lookIntervalMs);
 }
 
-void Technician::judge(const webrtc::RTCStatsReport& report) {
+void Technician::checkConnection(const webrtc::RTCStatsReport& report) {
     if (!_isConnected) return;
     double roundTrip = 0, lost = 0;
     for (const auto* const pair : report.GetStatsOfType<webrtc::RTCIceCandidatePairStats>()) {

@@ -10,8 +10,8 @@
 #include "platform/media/Channel.h"
 #include "rtc_base/thread.h"
 
-// The connection with one browser, from its offer to its end. Lives on the library's signalling thread, where
-// nobody may wait for the library.
+// The connection with one browser, from its offer to its end. Lives on the library's signalling thread, which
+// must never wait for the library.
 class Technician final : public webrtc::PeerConnectionObserver, public webrtc::DataChannelObserver {
 public:
     using Tell = std::function<void(platform::media::Message)>;
@@ -22,10 +22,10 @@ public:
                webrtc::PeerConnectionDependencies dependencies, Tell tell);
     ~Technician() override;
 
-    // An answer follows, with all addresses in it, or a line in the log.
+    // Sends an answer with all addresses, or logs the failure.
     void answer(const std::string& offer);
     void send(const std::string& text);
-    // In kbit/s; -1 leaves it to the library.
+    // In kbit/s. With -1 the library decides.
     void setBandwidth(int least, int most);
 
 private:
@@ -38,12 +38,13 @@ private:
     void OnMessage(const webrtc::DataBuffer& buffer) override;
 
     void describe();
-    // By the line's limit alone; the library's own one for each picture is far below what a good line takes.
+    // Sets the line's limit as the only one. The library's own limit for a picture is far too low for a good
+    // line.
     void limitPictures();
     void refuse(const std::string& what, const webrtc::RTCError& error);
     void setConnected(bool isConnected);
     void watch();
-    void judge(const webrtc::RTCStatsReport& report);
+    void checkConnection(const webrtc::RTCStatsReport& report);
     void later(std::function<void()> task, int milliseconds);
 
     const rtc::scoped_refptr<webrtc::VideoTrackInterface> _screen;
@@ -59,6 +60,6 @@ private:
     bool _isConnected = false;
     int _quality = 0;
     int _looks = 0;
-    // Last: what is still under way finds out first that this is gone.
+    // The last member, so it is destroyed first. Pending tasks then know that this object is gone.
     webrtc::ScopedTaskSafety _safety;
 };
