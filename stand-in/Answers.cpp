@@ -9,7 +9,7 @@
 
 namespace {
 
-// /download/NAME?size=N: a file of that name and size. Its bytes count from 0 to 250, over and over.
+// /download/NAME?size=N: a file of this name and size. Its bytes count from 0 to 250 again and again.
 Response download(Service&, Request& request) {
     const auto name = request.path().substr(request.path().find('/', 1) + 1);
     const auto wanted = request.value("size").value_or("1000000");
@@ -26,7 +26,7 @@ Response download(Service&, Request& request) {
     return file;
 }
 
-// Takes anything, of any size, and tells how much it was.
+// Accepts any data, and answers with its size.
 Response upload(Service&, Request& request) {
     request.receiveBody([](std::string_view) {});
     return {200, std::to_string(request.bodySize()) + "\n"};
@@ -44,18 +44,18 @@ Response admit(Service& service, Request& request) {
     return service.sessions.admit(request);
 }
 
-// As somebody would who has taken over the servers.
+// Adds the parameters from the command "parameters", as an attacker with control over the servers could.
 Response withMore(const std::string& parameters, Response response) {
     if (response.status == 200 && !parameters.empty()) response.body.insert(1, parameters + ',');
     return response;
 }
 
 Response sessionParameters(Service& service, Request& request) {
-    return withMore(service.manners.parameters, service.sessions.parameters(request));
+    return withMore(service.behaviour.parameters, service.sessions.parameters(request));
 }
 
 Response unattendedSettings(Service& service, Request& request) {
-    return withMore(service.manners.parameters, service.devices.settings(request));
+    return withMore(service.behaviour.parameters, service.devices.settings(request));
 }
 
 Response updateParameters(Service& service, Request& request) {
@@ -66,8 +66,8 @@ Response parametersAddress(Service& service, Request& request) {
     return service.sessions.parametersAddress(request);
 }
 
-// With ?update, the next version; with ?altered, a byte of it has changed on the way. The build makes them as
-// targets of their own.
+// With ?update, returns the next version. With ?altered, one byte of it is changed. Both packages are
+// separate targets of the build.
 Response unattendedPackage(Service& service, Request& request) {
     Response response;
     response.fileName = "unattended-updater.exe";
@@ -87,7 +87,7 @@ Response helperPackage(Service& service, Request& request) {
 
 struct Endpoint {
     http::verb method;
-    std::string_view path; // one that ends with "/" stands for all below it
+    std::string_view path; // a path that ends with "/" includes everything below it
     Response (*answer)(Service&, Request&);
 };
 
@@ -98,7 +98,7 @@ constexpr Endpoint endpoints[] = {
     {http::verb::post, "/api/sendEventsV2", takeLogBatch},
     {http::verb::post, "/api/dump", takeCrashReport},
     {http::verb::post, "/Applet/api/Sessions/v1/InitPrivateSession", admit},
-    // From clients whose address of this service ends with a slash.
+    // Some clients have an address of the servers that ends with a slash.
     {http::verb::post, "//Applet/api/Sessions/v1/InitPrivateSession", admit},
     {http::verb::get, "/downloadApplet", sessionParameters},
     {http::verb::get, packagePath, unattendedPackage},

@@ -3,5 +3,5 @@
 #include "Request.h"
 #include "Service.h"
 
-// Finds who answers a path, and has the answer made.
+// Finds the function for the request's path, and returns its answer.
 Response answer(Service& service, Request& request);

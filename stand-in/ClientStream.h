@@ -12,26 +12,26 @@
 #include <boost/beast/websocket/teardown.hpp>
 #include <optional>
 
-#include "Manners.h"
+#include "Behaviour.h"
 
-// The connection of a client, with TLS or without: HTTP and links run on it and needn't know.
+// The connection of a client, with or without TLS. HTTP and links use it in the same way.
 class ClientStream {
 public:
     using executor_type = beast::tcp_stream::executor_type;
 
-    ClientStream(tcp::socket socket, Manners& manners) : _tcp(std::move(socket)), _manners(manners) {
+    ClientStream(tcp::socket socket, Behaviour& behaviour) : _tcp(std::move(socket)), _behaviour(behaviour) {
         beast::error_code vanished;
         _tcp.socket().set_option(tcp::no_delay(true), vanished);
         const auto address = _tcp.socket().remote_endpoint(vanished);
         _client = address.address().to_string() + ":" + std::to_string(address.port());
     }
 
-    // Its address and port.
+    // The client's address and port.
     const std::string& client() const { return _client; }
 
     executor_type get_executor() { return _tcp.get_executor(); }
 
-    // Takes up TLS when the client begins with it. `received` keeps what was read too far.
+    // Starts TLS when the client asks for it. `received` gets the bytes that were read too early.
     void begin(net::ssl::context& context, beast::flat_buffer& received, Yield yield) {
         _tcp.expires_after(patience);
         if (!beast::async_detect_ssl(_tcp, received, yield)) return;
@@ -40,20 +40,20 @@ public:
     }
     bool isSecure() const { return _tls.has_value(); }
 
-    // Whether it is silent when the service is.
-    void setFollowsManners(bool follows) { _followsManners = follows; }
-    // A link may be idle for as long as it likes.
+    // Whether the connection is silent when the servers play dead.
+    void setFollowsBehaviour(bool follows) { _followsBehaviour = follows; }
+    // A link can be idle without a time limit.
     void becomeLink() {
         _tcp.expires_never();
         _isLink = true;
     }
 
-    // The client has closed the connection, whether or not all that it sent was read.
+    // Whether the client has closed the connection, even if not all of its data was read.
     bool isAbandoned() {
         pollfd state{_tcp.socket().native_handle(), POLLRDHUP, 0};
         return ::poll(&state, 1, 0) > 0;
     }
-    // Closes it in a way that lets the client read the last answer.
+    // Closes the connection so that the client can still read the last answer.
     void end(Yield yield) {
         _tcp.expires_after(std::chrono::seconds(5));
         beast::error_code ignored;
@@ -64,7 +64,7 @@ public:
             },
             token);
     }
-    // Without a goodbye.
+    // Closes the connection without a goodbye.
     void cut() { _tcp.close(); }
 
     template <class Buffers, class Token>
@@ -87,11 +87,11 @@ public:
             [this, buffers, isSent = false](auto& self, beast::error_code error = {},
                                             std::size_t size = 0) mutable {
                 if (isSent) return self.complete(error, size);
-                if (_followsManners && _manners.isSilent())
-                    return _manners.speaks().asyncWait(std::move(self));
+                if (_followsBehaviour && _behaviour.isSilent())
+                    return _behaviour.speaks().asyncWait(std::move(self));
                 isSent = true;
                 expireLater();
-                const auto data = buffers; // `self` takes the other one along
+                const auto data = buffers; // `self` moves the other copy
                 if (_tls) {
                     _tls->async_write_some(data, std::move(self));
                 } else {
@@ -101,7 +101,7 @@ public:
             token, _tcp);
     }
 
-    // How links end; found by their library.
+    // The WebSocket library calls this to end a link.
     template <class Handler>
     friend void async_teardown(beast::role_type role, ClientStream& stream, Handler&& handler) {
         using websocket::async_teardown;
@@ -114,7 +114,7 @@ public:
     friend void beast_close_socket(ClientStream& stream) { stream.cut(); }
 
 private:
-    // For a client that neither sends nor takes anything.
+    // The time after which a client that neither sends nor receives is dropped.
     static constexpr std::chrono::minutes patience{5};
 
     void expireLater() {
@@ -124,7 +124,7 @@ private:
     beast::tcp_stream _tcp;
     std::optional<beast::ssl_stream<beast::tcp_stream&>> _tls;
     std::string _client;
-    Manners& _manners;
-    bool _followsManners = false;
+    Behaviour& _behaviour;
+    bool _followsBehaviour = false;
     bool _isLink = false;
 };

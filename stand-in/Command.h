@@ -7,22 +7,22 @@
 #include "Refused.h"
 #include "Service.h"
 
-// One thing that a person, the technician's page or a test can tell the service. Groups of them have a file
-// each, and stand together in Commands.cpp.
+// A command to the servers, from a person, the technician's page or a test. Each group of commands has a
+// file. Commands.cpp lists them all.
 struct Command {
     std::string_view name;
-    // As the help shows them: NAME, or [NAME] for what may be left out.
+    // As the help shows them: NAME, or [NAME] for an optional one.
     const char* arguments;
     const char* help;
-    // Gets the rest of the line, or of the request: the last argument may be any text. Returns the answer in
-    // whole lines, and may take its time.
+    // Gets the rest of the line or of the request, so the last argument can be any text. Returns the answer
+    // in whole lines. It may take some time.
     std::string (*run)(Service& service, std::string_view arguments, Yield yield);
     bool onlyAsks = false;
 };
 
-// Takes the next word off the arguments.
+// Removes the next word from the arguments and returns it.
 std::string_view takeWord(std::string_view& arguments);
-// Whoever types commands needn't have a name.
+// The name of the technician. A person who types commands can leave it out.
 inline std::string_view nameIn(std::string_view arguments) {
     return arguments.empty() ? "Alex" : arguments;
 }

@@ -6,31 +6,32 @@
 #include "Device.h"
 #include "Page.h"
 
-// Where the agent's package is.
+// The path of the agent's package.
 inline constexpr char packagePath[] = "/downloadUnattended";
 inline constexpr char updatePath[] = "/downloadUnattended?update";
 
-// The computers within reach, and the companies that they belong to. When it is given a folder, both are kept
-// in "devices" there, and known again after a restart.
+// The computers that technicians can reach without their users, and their companies. With a folder, both are
+// stored in "devices" there, and loaded after a restart.
 class Devices {
 public:
-    // Which tokens open a link for an agent.
+    // Which tokens an agent may use to open a link.
     enum class Admission { Known, Any, None };
 
     Devices(Page& page, const std::filesystem::path& folder);
 
-    // Throws when there is none.
+    // Throws when there is no such device.
     Device& find(unsigned number) const;
     const std::vector<std::unique_ptr<Device>>& all() const { return _all; }
 
-    // Lets one computer in, which then asks for the parameters of an installation with this code.
+    // Allows one computer to install the agent. Returns the code for that installation.
     std::string invite(const std::string& company);
     Response settings(Request& request);
 
-    // The next agent that asks for an update gets this version, and whoever asks after that is up to date.
+    // The next agent that asks for an update gets this version. After that, agents are told that they are up
+    // to date.
     void offerUpdate(std::string version) { _offeredVersion = std::move(version); }
-    // What brings the agent to a computer, and every update: the one that the build makes as a target of its
-    // own, or another.
+    // The package for a new installation or an update. The build makes both as separate targets. A command
+    // can choose others.
     const std::filesystem::path& package(bool isUpdate) const { return isUpdate ? _update : _package; }
     void choosePackage(const std::filesystem::path& file) { _package = _update = file; }
     void onPackageSent(bool isUpdate);
@@ -38,7 +39,7 @@ public:
 
     void setAdmission(Admission admission) { _admission = admission; }
 
-    // An agent whose link begins with this request. Nothing when its token is unknown.
+    // The device of the agent that opens a link with this request. Null when its token is unknown.
     Device* join(Device::Client& client, const Request& request);
 
 private:
@@ -50,9 +51,9 @@ private:
     const Device::TellPage _tellPage;
     const std::filesystem::path _folder;
     std::vector<std::unique_ptr<Device>> _all;
-    // By their ids.
+    // By the ids of the companies.
     std::map<std::string, std::string> _companyTokens;
-    // The companies that the codes belong to.
+    // The installation codes, with their companies.
     std::map<std::string, std::string> _invitations;
     Admission _admission = Admission::Known;
     std::string _offeredVersion;

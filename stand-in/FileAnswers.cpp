@@ -10,32 +10,33 @@ namespace {
 using File = SharedFiles::File;
 constexpr std::size_t pieceSize = 256 << 10;
 
-// A file and its session. Throws when there is none.
+// A file and its session. Throws when one of them does not exist.
 struct Shared {
     Shared(Service& service, std::string id)
         : guid(std::move(id)),
           session(service.sessions.findFile(guid)),
-          manners(service.manners),
-          cuts(service.manners.cuts) {}
+          behaviour(service.behaviour),
+          cuts(service.behaviour.cuts) {}
 
     File& file() const { return *session.files().find(guid); }
-    // What the customer has sent is the technician's, also after the end.
+    // A file that the customer has sent belongs to the technician, even after the end of the session.
     bool isCancelled() const {
         const bool isHere = file().isUploaded && !file().isTechnicians;
         return file().isCancelled || (session.hasEnded() && !isHere);
     }
-    // Breaks the connection off in the middle of a file that nobody waits for, or whose line is cut.
+    // Breaks the connection when the transfer was cancelled, or when the command "cut" was given meanwhile.
     void check() const {
-        if (isCancelled() || manners.cuts != cuts) throw beast::system_error(net::error::connection_aborted);
+        if (isCancelled() || behaviour.cuts != cuts)
+            throw beast::system_error(net::error::connection_aborted);
     }
 
     const std::string guid;
     Session& session;
-    const Manners& manners;
+    const Behaviour& behaviour;
     const unsigned cuts;
 };
 
-// Tells the page how far a transfer is, but not with each of thousands of pieces.
+// Tells the page the progress of a transfer, but not for each of thousands of pieces.
 class Progress {
 public:
     Progress(Session& session, std::string guid, std::uint64_t size)
@@ -59,7 +60,7 @@ std::uint64_t lengthOf(const Request& request) {
     return std::strtoull(request.field(http::field::content_length).c_str(), nullptr, 10);
 }
 
-// Where a client goes on whose connection was cut.
+// The position at which a client continues after a lost connection.
 std::uint64_t firstWanted(const Request& request, std::uint64_t size) {
     const auto range = request.field(http::field::range);
     constexpr std::string_view unit = "bytes=";
@@ -99,7 +100,7 @@ Response takeTechniciansFile(Service& service, Request& request) {
 
 Response takeClientsFile(Service& service, Request& request) try {
     const Shared shared(service, request.value("guid").value_or(""));
-    // A client whose connection was cut sends it again.
+    // A client sends the file again when its connection was lost.
     if (shared.file().isTechnicians || shared.file().isUploaded || shared.isCancelled())
         return {409, "This file is not expected.\n"};
     const auto bytes = std::make_shared<StoredFile>();

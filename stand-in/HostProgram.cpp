@@ -27,9 +27,9 @@ HostProgram::HostProgram(const net::any_io_executor& executor, std::vector<std::
     posix_spawn_file_actions_addopen(&streams, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
     posix_spawn_file_actions_adddup2(&streams, ends[1], STDOUT_FILENO);
     posix_spawn_file_actions_adddup2(&streams, ends[1], STDERR_FILENO);
-    // It must not hold on to the service's port and links.
+    // The program must not keep the port and the links open.
     posix_spawn_file_actions_addclosefrom_np(&streams, STDERR_FILENO + 1);
-    // The service ignores some, and an ignored signal stays ignored.
+    // This process ignores some signals, and a new program would inherit that.
     posix_spawnattr_t attributes;
     posix_spawnattr_init(&attributes);
     posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGDEF);

@@ -9,21 +9,21 @@
 
 #include "Network.h"
 
-// A program that runs beside the service, ends with it, and is read line by line.
+// Runs a program that ends with this one, and reads its output line by line.
 class HostProgram {
 public:
-    // The variable of its environment is written as NAME=value.
+    // The environment variable has the form NAME=value.
     HostProgram(const net::any_io_executor& executor, std::vector<std::string> arguments,
                 const std::string& variable);
     ~HostProgram();
     HostProgram(const HostProgram&) = delete;
     HostProgram& operator=(const HostProgram&) = delete;
 
-    // Errors too; nothing at the end of the output.
+    // Also returns lines of the error output. Returns nothing at the end.
     std::optional<std::string> readLine(Yield yield);
-    // Its output ends soon after.
+    // The output ends soon after this.
     void end() const;
-    // After the end of the output: whether it has done what it should.
+    // Returns whether the program has succeeded. Only after the end of its output.
     bool succeeded();
 
 private:

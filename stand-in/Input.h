@@ -4,11 +4,11 @@
 #include <string>
 #include <thread>
 
-// Reads lines from the standard input. It does so on a thread of its own: others share a terminal, so it must
-// not be switched to the way in which the network is read.
+// Reads lines from the standard input on a thread of its own. It can't be read like the network: that would
+// change the mode of a terminal that other programs share.
 class Input {
 public:
-    // Both are called on that thread; the second one at the end of the input.
+    // Both functions are called on that thread. The second one is called at the end of the input.
     Input(std::function<void(std::string line)> take, std::function<void()> end);
     ~Input();
 

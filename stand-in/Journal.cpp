@@ -6,7 +6,7 @@
 Journal::Journal(std::filesystem::path file) : _file(std::move(file)) {
     std::uintmax_t size = 0;
     for (const auto& line : lines()) size += line.size() + 1;
-    // The rest is a line that was being written.
+    // Remove a last line that was not written completely.
     if (std::filesystem::exists(_file)) std::filesystem::resize_file(_file, size);
 }
 

@@ -4,15 +4,15 @@
 #include <string>
 #include <vector>
 
-// Lines in a file, each of which is there as a whole or not at all, however the service ends.
+// Writes lines to a file. After a crash, each line is complete or missing.
 class Journal {
 public:
-    // Without a file it keeps nothing.
+    // Without a file, nothing is stored.
     Journal() = default;
     explicit Journal(std::filesystem::path file);
 
     std::vector<std::string> lines() const;
-    // Throws when the line can't be kept.
+    // Throws when the line can't be written.
     void add(const std::string& line) const;
 
 private:

@@ -6,10 +6,10 @@
 #include <string_view>
 #include <type_traits>
 
-// A JSON object, written in one piece: Json{{"number", 3}, {"name", "a \"b\""}, {"list", listOfJson}}.
+// Writes a JSON object: Json{{"number", 3}, {"name", "a \"b\""}, {"list", listOfJson}}.
 class Json {
 public:
-    // A value is a text, a number, true or false, another object, or a list of any of these.
+    // A value can be a text, a number, a bool, another object, or a list of these.
     struct Member {
         template <class Value>
         Member(std::string_view name, const Value& value) {
@@ -44,7 +44,7 @@ public:
     Json(std::initializer_list<Member> members) {
         for (const auto& member : members) add(member);
     }
-    // An object that is written already.
+    // For an object that is already JSON text.
     static Json written(std::string text) {
         Json json{};
         json._text = std::move(text);
@@ -60,11 +60,11 @@ public:
     const std::string& text() const { return _text; }
 
 private:
-    // What isn't UTF-8 gets a sign that says so.
+    // Invalid UTF-8 is replaced by the replacement character.
     static std::string quoted(std::string_view text);
 
     std::string _text = "{}";
 };
 
-// Empty unless the text is a JSON object with a text of that name in it.
+// Returns the text of a member. Empty when the text is no JSON object or has no such member.
 std::string textIn(const std::string& json, const char* name);

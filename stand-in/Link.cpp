@@ -2,10 +2,11 @@
 
 namespace {
 
-// So many messages may wait for a client; then no more is read from it.
+// When so many messages wait for a client, no more are read from it.
 constexpr std::size_t longestQueue = 64;
 
-// A client in a session gives a sign of life every three seconds. One that hangs keeps its link.
+// During a session, a client sends a message every three seconds. A process that hangs keeps its connection
+// open, so silence ends the link.
 constexpr auto longestSilence = std::chrono::seconds(20);
 
 } // namespace
@@ -17,7 +18,7 @@ Link::Link(std::shared_ptr<Service> service, std::shared_ptr<ClientStream> strea
       _number(++_service->lastLink),
       _holdsSession(_name == sessionPath) {}
 
-// Unless it has left the list already.
+// Does nothing if the link was already removed from the list.
 Link::~Link() {
     leave();
 }
@@ -25,7 +26,7 @@ Link::~Link() {
 void Link::leave() {
     _service->links.erase(_number);
     if (_holdsSession) _service->sessions.leave(*this);
-    // Another link may have taken its place.
+    // Another link of the same agent may have replaced this one.
     if (_device && _device->isWith(*this)) _device->leave();
     _device = nullptr;
 }
@@ -56,14 +57,14 @@ void Link::take(Message message) {
         return;
     }
     if (_device) {
-        // Another link may have taken its place already.
+        // Another link of the same agent may have replaced this one.
         if (!_device->isWith(*this)) return;
         const auto name = _device->take(message.data);
         if (!name.empty()) report(name, message.data.size());
         return;
     }
     report(message.isBinary ? "binary message" : "text message", message.data.size());
-    if (_service->manners.echoes) send(std::move(message));
+    if (_service->behaviour.echoes) send(std::move(message));
 }
 
 void Link::report(const std::string& name, std::optional<std::uint64_t> size, const std::string& note) const {

@@ -3,7 +3,7 @@
 #include "Service.h"
 #include "Socket.h"
 
-// An open WebSocket, where a client waits for what the service wants of it.
+// An open WebSocket to a client. The servers send their orders on it.
 class Link : public Socket, private Session::Client {
 public:
     Link(std::shared_ptr<Service> service, std::shared_ptr<ClientStream> stream, std::string name);
@@ -29,7 +29,7 @@ private:
     const std::string _name;
     const unsigned _number;
     const bool _holdsSession;
-    // The agent's at the other end.
+    // The device, if the client is an agent.
     Device* _device = nullptr;
     const std::chrono::system_clock::time_point _since = std::chrono::system_clock::now();
 };

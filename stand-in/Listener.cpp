@@ -26,7 +26,7 @@ void Listener::refuse(std::optional<std::chrono::seconds> time) {
     if (!_isAccepting) return;
     _isAccepting = false;
     const auto ours = port();
-    // A port that is taken but not listened to refuses, and nobody else gets it.
+    // A bound port without a listener refuses connections, and no other program can take it.
     bind(ours);
 }
 
@@ -46,7 +46,7 @@ void Listener::takeNext() {
             takeNext();
             return;
         }
-        // Out of file descriptors, most likely: some will be free again.
+        // Probably there are no file descriptors left. Some will soon be free again.
         _rest.expires_after(std::chrono::milliseconds(100));
         _rest.async_wait([this](beast::error_code) {
             if (_isAccepting) takeNext();

@@ -5,19 +5,19 @@
 
 #include "Network.h"
 
-// Takes connections on one port of this computer, and can refuse them for a while without losing the port.
+// Accepts connections on a port of this computer. It can refuse them for a while without losing the port.
 class Listener {
 public:
-    // The second one is called when it accepts again by itself.
+    // `onReturn` is called when the listener accepts connections again after a limited time.
     Listener(const net::any_io_executor& executor, std::function<void()> onReturn)
         : _acceptor(executor), _return(executor), _rest(executor), _onReturn(std::move(onReturn)) {}
 
     using Take = std::function<void(tcp::socket)>;
-    // Port 0 is any free one.
+    // With port 0, takes any free one.
     void open(unsigned short port, Take take);
     unsigned short port() const { return _acceptor.local_endpoint().port(); }
 
-    // For good, or for a time.
+    // Refuses connections, without a time for ever.
     void refuse(std::optional<std::chrono::seconds> time = {});
     void accept();
     bool isRefusing() const { return !_isAccepting; }

@@ -5,7 +5,7 @@
 
 namespace {
 
-// Notes where the objects of the list "events" begin and end.
+// Finds the first and last byte of each object in the list "events".
 class EventFinder : public rapidjson::BaseReaderHandler<rapidjson::UTF8<>, EventFinder> {
 public:
     EventFinder(std::string_view text, const rapidjson::MemoryStream& stream)
@@ -61,7 +61,7 @@ private:
 std::optional<std::vector<std::string_view>> eventsOf(std::string_view batch) {
     rapidjson::MemoryStream stream(batch.data(), batch.size());
     EventFinder finder(batch, stream);
-    // Not the recursive parser: nesting costs it stack.
+    // The recursive parser would need too much stack for deeply nested texts.
     const auto result = rapidjson::Reader().Parse<rapidjson::kParseIterativeFlag>(stream, finder);
     if (result.IsError() || !finder.hasList) return std::nullopt;
     return std::move(finder.events);

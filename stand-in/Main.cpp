@@ -1,4 +1,4 @@
-// A stand-in for the service's servers, for a person at the keyboard and for tests; see its help.
+// Plays the servers for the client, for developers and tests. See the help of the program.
 
 #include <sys/resource.h>
 
@@ -80,7 +80,7 @@ bool read(int count, char** values, Options& options) {
     return true;
 }
 
-// Each client takes a file descriptor; the usual limit is 1024.
+// Each client needs a file descriptor. The usual limit is 1024.
 void allowManyClients() {
     rlimit limit{};
     if (getrlimit(RLIMIT_NOFILE, &limit) != 0) return;
@@ -89,7 +89,7 @@ void allowManyClients() {
 }
 
 void run(const Options& options) {
-    // Room for what OpenSSL does in a handshake, and more; only what is used costs memory.
+    // A TLS handshake needs a large stack. Only the used part costs memory.
     const boost::coroutines::attributes stackSize(256 << 10);
     net::io_context context(1);
     const auto service = std::make_shared<Service>(context.get_executor(), options.folder);
@@ -130,12 +130,12 @@ void run(const Options& options) {
             });
         },
         [&] {
-            // After the commands that came before it.
+            // After the commands that were entered before the end of the input.
             if (options.endsWithInput) net::post(context, [&] { context.stop(); });
         });
     context.run();
 
-    // Time for the goodbyes.
+    // Gives the links time to say goodbye.
     context.restart();
     service->listener.refuse();
     for (const auto& [number, link] : service->links) link->close();
@@ -157,8 +157,8 @@ int main(int count, char** values) {
         return 2;
     }
     std::setvbuf(stdout, nullptr, _IOLBF, 0);
-    // The reader of its output may go, and in the background a terminal can't be read: both are no reason to
-    // end.
+    // The program goes on when the reader of its output ends, and when it runs in the background of a
+    // terminal.
     std::signal(SIGPIPE, SIG_IGN);
     std::signal(SIGTTIN, SIG_IGN);
     allowManyClients();

@@ -8,14 +8,14 @@
 
 namespace {
 
-// Line breaks can only stand between the values of a JSON text, never in them.
+// Removes line breaks. In JSON they only stand between values.
 void appendLine(std::ostream& file, std::string_view json) {
     std::remove_copy_if(json.begin(), json.end(), std::ostreambuf_iterator<char>(file),
                         [](char c) { return c == '\n' || c == '\r'; });
     file << '\n';
 }
 
-// Gone again unless it becomes whole.
+// A file that is deleted again unless it was completed.
 class PartialFile {
 public:
     explicit PartialFile(std::filesystem::path path)

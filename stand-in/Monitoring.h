@@ -4,11 +4,12 @@
 
 #include "Request.h"
 
-// The monitoring server: takes the clients' log batches and crash reports. It counts them, and keeps them in
-// a folder when it is given one:
-//   batches       the batches, a line each, as they were sent but for line breaks
-//   events        the same for the single events
-//   crash-N.mime  the crash reports: MIME documents, header and all parts
+// Plays the monitoring server. It counts the clients' log batches and crash reports. With a folder, it stores
+// them there:
+//
+//     batches       one batch on each line, as it was sent but without line breaks
+//     events        one event on each line, in the same form
+//     crash-N.mime  a crash report as a MIME document
 class Monitoring {
 public:
     explicit Monitoring(std::filesystem::path folder) : _folder(std::move(folder)) {}

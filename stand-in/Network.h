@@ -14,11 +14,11 @@ namespace http = boost::beast::http;
 namespace websocket = boost::beast::websocket;
 using tcp = net::ip::tcp;
 
-// Everything runs on one thread. Each client has a coroutine; a function that takes one of these may let
-// others run while it waits, and reads like any other.
+// Everything runs on one thread, with a coroutine for each client. A function with this parameter can wait,
+// and other coroutines run meanwhile.
 using Yield = net::yield_context;
 
-// Lets coroutines wait until something has happened.
+// Lets coroutines wait for an event.
 class Condition {
 public:
     explicit Condition(const net::any_io_executor& executor)

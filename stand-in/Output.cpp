@@ -33,7 +33,7 @@ std::string readable(std::uint64_t size) {
     return text;
 }
 
-// Short enough for a line, and nothing that a terminal would obey.
+// Shortens the text to a line, and removes control characters that a terminal would execute.
 std::string harmless(std::string text) {
     constexpr std::size_t longest = 200;
     if (text.size() > longest) text = text.substr(0, longest) + "...";

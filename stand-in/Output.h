@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-// Prints a line for something that has arrived. Whatever a client sent may be in it, secrets excepted.
+// Prints a line about a request or a message. It may contain data of a client, but no secrets.
 struct Arrival {
     std::string what;                       // "GET", "link 3"
     std::string name;                       // a path, or the kind of a message

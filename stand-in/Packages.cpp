@@ -33,7 +33,7 @@ void Packages::offer(const std::string& name, const std::string& version, const 
     _all[name] = {version, std::filesystem::absolute(file)};
 }
 
-// /packages/NAME/ARCHITECTURE/latest.json, and what that leads to.
+// Answers /packages/NAME/ARCHITECTURE/latest.json, and the path that this document names.
 Response Packages::answer(const Request& request) const {
     const auto name = request.path().substr(std::char_traits<char>::length(packagesPath));
     const auto found = _all.find(name.substr(0, name.find('/')));

@@ -6,13 +6,13 @@
 
 #include "Request.h"
 
-// Below this path each program has its packages, and a document that names the newest.
+// Below this path, each program has its packages and a document that names the newest one.
 inline constexpr char packagesPath[] = "/packages/";
 
-// Programs that agents keep beside themselves, each under its own name.
+// The programs that agents download, each by its name.
 class Packages {
 public:
-    // Throws when the file isn't there. It is read when somebody fetches it.
+    // Throws when the file does not exist. The file is read at each download.
     void offer(const std::string& name, const std::string& version, const std::filesystem::path& file);
     Response answer(const Request& request) const;
 

@@ -2,13 +2,13 @@
 
 #include "Socket.h"
 
-// A window that takes nothing any more, such as one of a sleeping computer, is let go; it comes back by
-// itself.
+// When so many events wait for a window, its link is closed. This happens when a computer is in standby. The
+// window connects again by itself.
 constexpr std::size_t longestQueue = 10'000;
 
 namespace {
 
-// Somebody stands in a list as long as they are served. What they still have to say may outlive the page.
+// Keeps an object in a list while its connection is served. The connection can outlive the page.
 template <typename Guest>
 class Listed {
 public:

@@ -16,7 +16,7 @@ constexpr std::pair<std::string_view, const char*> types[] = {
     {".woff2", "font/woff2"},
 };
 
-// Nothing that leads out of the folder, and no hidden file.
+// Refuses hidden files and paths that lead out of the folder.
 bool isInside(const std::filesystem::path& name) {
     return name.is_relative() &&
            std::none_of(name.begin(), name.end(), [](const std::filesystem::path& part) {

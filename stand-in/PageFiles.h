@@ -2,7 +2,7 @@
 
 #include "Request.h"
 
-// The files of the technician's page lie in the folder "page" beside the program, which the build links to
-// their sources: a change is there with the next reload.
+// The files of the technician's page are in the folder "page" beside the program. The build links it to the
+// sources, so a change appears when the page is reloaded.
 inline constexpr std::string_view pagePath = "/page/";
 Response answerPageFile(const Request& request);

@@ -2,7 +2,7 @@
 
 #include <stdexcept>
 
-// Ends a command that can't be followed; says why.
+// Ends a command that is not possible, with the reason.
 class Refused : public std::runtime_error {
 public:
     using std::runtime_error::runtime_error;

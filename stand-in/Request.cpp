@@ -25,7 +25,7 @@ std::string unescaped(std::string_view text) {
     return result;
 }
 
-// Calls it with each name and value, until it returns true.
+// Calls the function with each name and value until it returns true.
 template <class Visit>
 void visitQuery(std::string_view query, Visit visit) {
     while (!query.empty()) {
@@ -81,7 +81,7 @@ void Request::receiveBody(const Take& take) {
     }
     constexpr std::size_t pieceSize = 64 << 10;
     std::string room(pieceSize, '\0');
-    // It reads no more at a time than there is room for.
+    // The library reads no more than fits into the buffer.
     _received.reserve(pieceSize);
     while (!_parser.is_done()) {
         auto& body = _parser.get().body();

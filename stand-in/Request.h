@@ -9,29 +9,29 @@
 
 #include "ClientStream.h"
 
-// One HTTP request. Its body may have any size; whoever answers the request takes it piece by piece.
+// An HTTP request. Its body can have any size, and is read in pieces.
 class Request {
 public:
     using Header = http::request<http::buffer_body>;
 
-    // Waits for the next one on the connection, and takes its header.
+    // Waits for the next request on the connection, and reads its header.
     Request(ClientStream& stream, beast::flat_buffer& received, Yield yield);
 
     const Header& header() const { return _parser.get(); }
     bool isSecure() const { return _stream.isSecure(); }
     std::string field(http::field name) const;
-    // Without the query, "%20" and the like resolved.
+    // The path without the query. "%20" and similar codes are decoded.
     const std::string& path() const { return _path; }
-    // This service, by the name under which the client knows it: "https://HOST:PORT", or "wss:...".
+    // The address of the servers as the client knows it: "https://HOST:PORT", or "wss:...".
     std::string address(const std::string& scheme = "http") const;
-    // A value of the query.
+    // Returns a value of the query.
     std::optional<std::string> value(std::string_view name) const;
-    // Path and query as they may be shown: values of a query can be secrets.
+    // Path and query for the output. Values of the query are left out, since they can be secrets.
     const std::string& name() const { return _name; }
 
     using Take = std::function<void(std::string_view piece)>;
     void receiveBody(const Take& take);
-    // Nothing when it is longer than a request that is kept in memory may be.
+    // Returns nothing when the body is too long to keep in memory.
     std::optional<std::string> receiveText();
     std::uint64_t bodySize() const { return _bodySize; }
 
@@ -49,18 +49,19 @@ private:
 struct Response {
     unsigned status = 200;
     std::string body = {};
-    // What the printed line says of it.
+    // A remark for the output.
     std::string note = {};
     std::string type = "text/plain; charset=utf-8";
-    // For downloads: the name of the file, and its size. The body is sent over and over up to that.
+    // For downloads: the file's name and size. The body is repeated up to that size.
     std::string fileName = {};
     std::optional<std::uint64_t> size = {};
-    // How much of it the client has already.
+    // The first byte to send. The client already has the bytes before it.
     std::uint64_t first = 0;
-    // A body that is too long for the memory: what comes from there on. It ends the connection by throwing.
+    // For a body that is too large for the memory: returns the bytes at this offset. It can throw to break
+    // the connection.
     std::function<std::string_view(std::uint64_t offset)> read = {};
-    // The client has all of it.
+    // Called when the client has received everything.
     std::function<void()> onSent = {};
-    // The connection afterwards; otherwise it stays open when the client wants that.
+    // Whether to close the connection after the answer. Otherwise the client decides.
     bool closes = false;
 };

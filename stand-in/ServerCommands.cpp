@@ -6,7 +6,7 @@
 
 namespace {
 
-// One of the open links, or all.
+// Returns one open link, or all of them.
 std::vector<std::shared_ptr<Socket>> chosenLinks(Service& service, std::string_view which) {
     std::vector<std::shared_ptr<Socket>> chosen;
     for (const auto& [number, link] : service.links) {
@@ -21,13 +21,13 @@ std::string counted(const std::vector<std::shared_ptr<Socket>>& links) {
 }
 
 std::string status(Service& service, std::string_view, Yield) {
-    const auto& manners = service.manners;
+    const auto& behaviour = service.behaviour;
     std::string text;
     if (service.listener.isRefusing()) text += "refuses connections\n";
-    if (manners.isSilent()) text += "is silent\n";
-    if (manners.refusal) text += "answers " + std::to_string(manners.refusal->status) + '\n';
-    if (manners.delay.count()) text += "answers after " + std::to_string(manners.delay.count()) + " ms\n";
-    if (manners.echoes) text += "echoes\n";
+    if (behaviour.isSilent()) text += "is silent\n";
+    if (behaviour.refusal) text += "answers " + std::to_string(behaviour.refusal->status) + '\n';
+    if (behaviour.delay.count()) text += "answers after " + std::to_string(behaviour.delay.count()) + " ms\n";
+    if (behaviour.echoes) text += "echoes\n";
     int heartbeats = 0;
     for (const auto& device : service.devices.all()) heartbeats += device->heartbeats();
     if (heartbeats > 0) text += "heartbeats: " + std::to_string(heartbeats) + '\n';
@@ -88,12 +88,12 @@ std::string flood(Service& service, std::string_view arguments, Yield yield) {
 }
 
 std::string echo(Service& service, std::string_view, Yield) {
-    service.manners.echoes = true;
+    service.behaviour.echoes = true;
     return "links send back what they receive\n";
 }
 
 std::string give(Service& service, std::string_view members, Yield) {
-    service.manners.parameters = members;
+    service.behaviour.parameters = members;
     return members.empty() ? "gives what it should\n" : "gives more than it should\n";
 }
 
@@ -105,7 +105,7 @@ std::string closeLinks(Service& service, std::string_view which, Yield) {
 
 std::string cutLinks(Service& service, std::string_view which, Yield) {
     const auto chosen = chosenLinks(service, which.empty() ? "all" : which);
-    if (which.empty()) ++service.manners.cuts;
+    if (which.empty()) ++service.behaviour.cuts;
     for (const auto& link : chosen) link->cut();
     return "cut " + counted(chosen);
 }
@@ -113,17 +113,17 @@ std::string cutLinks(Service& service, std::string_view which, Yield) {
 std::string answerWith(Service& service, std::string_view arguments, Yield) {
     const auto status = toNumber(takeWord(arguments), 200, 599);
     if (!arguments.empty() && arguments != "close") throw Refused("only \"close\" can follow the status");
-    service.manners.refusal = Manners::Refusal{status, arguments == "close"};
+    service.behaviour.refusal = Behaviour::Refusal{status, arguments == "close"};
     return "answers " + std::to_string(status) + '\n';
 }
 
 std::string late(Service& service, std::string_view milliseconds, Yield) {
-    service.manners.delay = std::chrono::milliseconds(toNumber(milliseconds, 0, 3'600'000));
+    service.behaviour.delay = std::chrono::milliseconds(toNumber(milliseconds, 0, 3'600'000));
     return "answers after " + std::string(milliseconds) + " ms\n";
 }
 
 std::string silent(Service& service, std::string_view, Yield) {
-    service.manners.setSilent(true);
+    service.behaviour.setSilent(true);
     return "is silent\n";
 }
 
@@ -136,11 +136,11 @@ std::string refuse(Service& service, std::string_view seconds, Yield) {
 
 std::string back(Service& service, std::string_view, Yield) {
     service.listener.accept();
-    service.manners.refusal.reset();
-    service.manners.delay = {};
-    service.manners.echoes = false;
-    service.manners.parameters.clear();
-    service.manners.setSilent(false);
+    service.behaviour.refusal.reset();
+    service.behaviour.delay = {};
+    service.behaviour.echoes = false;
+    service.behaviour.parameters.clear();
+    service.behaviour.setSilent(false);
     return "is back\n";
 }
 

@@ -6,7 +6,7 @@ namespace {
 
 constexpr std::size_t keptArrivals = 200;
 
-// As the page counts time.
+// The time as JavaScript counts it.
 std::int64_t milliseconds(std::chrono::system_clock::time_point time) {
     return std::chrono::duration_cast<std::chrono::milliseconds>(time.time_since_epoch()).count();
 }
@@ -14,7 +14,7 @@ std::int64_t milliseconds(std::chrono::system_clock::time_point time) {
 } // namespace
 
 Service::Service(const net::any_io_executor& executor, const std::filesystem::path& folder)
-    : manners(executor),
+    : behaviour(executor),
       monitoring(folder),
       listener(executor, [this] { tellState(); }),
       sessions(page, folder),
@@ -50,8 +50,8 @@ Json Service::state() const {
     return {{"event", "servers"},
             {"links", open},
             {"refuses", listener.isRefusing()},
-            {"silent", manners.isSilent()},
-            {"status", manners.refusal ? manners.refusal->status : 0},
-            {"delay", manners.delay.count()},
-            {"echoes", manners.echoes}};
+            {"silent", behaviour.isSilent()},
+            {"status", behaviour.refusal ? behaviour.refusal->status : 0},
+            {"delay", behaviour.delay.count()},
+            {"echoes", behaviour.echoes}};
 }

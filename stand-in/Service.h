@@ -4,10 +4,10 @@
 #include <map>
 #include <memory>
 
+#include "Behaviour.h"
 #include "CustomerMachine.h"
 #include "Devices.h"
 #include "Listener.h"
-#include "Manners.h"
 #include "Monitoring.h"
 #include "Output.h"
 #include "Packages.h"
@@ -16,16 +16,16 @@
 
 class Link;
 
-// What all connections have in common. Each of them keeps it alive.
+// The data that all connections share. Each connection keeps it alive.
 struct Service {
     Service(const net::any_io_executor& executor, const std::filesystem::path& folder);
 
     // Prints what has arrived, and tells the page.
     void report(const Arrival& arrival);
-    // Tells the page how the servers behave and which links are open: to be called when that has changed.
+    // Tells the page how the servers behave, and which links are open. Call this after each change.
     void tellState();
 
-    Manners manners;
+    Behaviour behaviour;
     Monitoring monitoring;
     Listener listener;
     Page page;
@@ -35,16 +35,16 @@ struct Service {
     CustomerMachine machine;
 
     net::ssl::context tls{net::ssl::context::tls_server};
-    // Clients may also come without TLS. Commands always may.
+    // Whether clients may connect without TLS. Commands always may.
     bool takesPlain = false;
 
-    // The open ones, by their numbers.
+    // The open links by their numbers.
     std::map<unsigned, Link*> links;
     unsigned lastLink = 0;
 
 private:
     Json state() const;
 
-    // For a page that opens later.
+    // The latest events, for a page that opens later.
     std::deque<Json> _arrivals;
 };

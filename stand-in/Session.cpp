@@ -16,8 +16,7 @@ constexpr const char* answerNames[] = {"", "asked", "accepted", "denied", "nobod
 constexpr auto remoteAccess = "RemoteAccessEventPayload";
 constexpr auto fileTransfer = "FileTransferEventPayload";
 
-// A member of a union by the last part of its name, which is long for some. The names end with a null
-// pointer.
+// Finds the full name of a union's member by the last part of the name. The list ends with a null pointer.
 std::string_view fullName(const char* const* names, std::string_view type) {
     for (; *names; ++names) {
         const std::string_view name = *names;
@@ -129,7 +128,7 @@ Json Session::whole() const {
     return all;
 }
 
-// -- What the technician does
+// -- Actions of the technician
 
 void Session::happen(std::string_view type, const Json& event) {
     if (hasEnded()) throw Refused("the session has ended");
@@ -190,7 +189,8 @@ void Session::hold() {
 
 void Session::handOver(std::string_view technician) {
     if (_technician.empty()) throw Refused("nobody has picked the session up");
-    // A no was for who has it so far. The client tells whether there is one for the next.
+    // The customer has refused the former technician. The client tells whether this also applies to the next
+    // one.
     _isRefused = false;
     if (_answer == Answer::Denied) _answer = Answer::None;
     happen("Transferred", {{"technician_name", technician}});
@@ -206,13 +206,13 @@ void Session::end() {
 }
 
 void Session::continueHelp() {
-    // Clients drop the question then.
+    // The client drops its question when the technician leaves.
     if (_answer == Answer::Asked) stayWithoutAnswer(Answer::None);
     _resumesAfterAnswer = false;
     share();
 }
 
-// Clients show their screen to whoever helps, unless the customer has said no.
+// The client shows the screen to a technician unless the customer has refused.
 void Session::share() {
     const bool isAllowed = _answer != Answer::Denied;
     if (isAllowed == _isShared) return;
@@ -226,7 +226,7 @@ void Session::look(bool isLooking) {
     adaptReports();
 }
 
-// Clients take this only while somebody helps: what changes meanwhile is for later.
+// The client accepts this only while a technician helps. Later changes wait until then.
 void Session::adaptReports() {
     const bool isWanted = _viewers > 0;
     if (!_client || _stage != Stage::PickedUp || isWanted == _isReporting) return;
@@ -234,7 +234,7 @@ void Session::adaptReports() {
     command(isWanted ? "StartSystemInfoPolling" : "StopSystemInfoPolling", {});
 }
 
-// -- What the client does
+// -- Messages of the client
 
 void Session::join(Client& client, const protocol::ClientMessage& hello) {
     if (_client && _client != &client) _client->dismiss();
@@ -252,7 +252,7 @@ void Session::join(Client& client, const protocol::ClientMessage& hello) {
     tellPage(hello);
     _computer = toText(hello.payload_as_ConnectToSession()->host_name());
     tellState();
-    // This may be a new process, which doesn't know that somebody looks.
+    // This may be a new process that does not know about the open view.
     if (_viewers > 0) _isReporting = false;
     adaptReports();
 }
@@ -260,7 +260,7 @@ void Session::join(Client& client, const protocol::ClientMessage& hello) {
 void Session::tellPage(const protocol::ClientMessage& message) {
     const auto json = _messages.toJson(message);
     if (json.empty()) return;
-    // What it said before it came back holds no longer.
+    // Statuses from before a new connection are obsolete.
     if (message.payload_type() == protocol::ClientPayload::ConnectToSession)
         _statuses = {{"ConnectToSession", json}};
     if (const auto* const status = message.payload_as_CustomerStatusPayload())
@@ -278,7 +278,8 @@ void Session::take(const protocol::ClientMessage& message) {
     if (const auto* const status = message.payload_as_CustomerStatusPayload()) {
         if (const auto* const answer = status->status_as_RemoteControlPermissionResponse())
             takeAnswer(answer->response());
-        // It makes room for another session on its computer, and hears nothing more of this one.
+        // The client leaves this session for another one on its computer, and gets no more messages of this
+        // one.
         if (status->status_as_ForcedSessionTakeover() && !hasEnded()) {
             _client = nullptr;
             happen("Ended", {{"reason", "TechnicianEndedTheSession"}});
@@ -296,22 +297,22 @@ void Session::takeAnswer(protocol::PermissionResponse response) {
         _isRefused = response != Response::Accepted;
         _answer = _isRefused ? Answer::Denied : Answer::Accepted;
     }
-    // Nobody has to be there.
+    // An agent's computer needs no user who agrees.
     if (_facts.device && _answer == Answer::NoUser) _answer = Answer::Accepted;
     if (_facts.device && _answer == Answer::Accepted && _stage == Stage::Arrived) pickUp(_facts.technician);
     if (_resumesAfterAnswer && _stage == Stage::OnHold) resume();
-    // Clients ask by themselves when somebody else helps.
+    // The client asks the customer by itself when another technician takes over.
     if (_stage == Stage::PickedUp) share();
     tellState();
 }
 
-// Clients take no earlier no back for that.
+// The answer to a question is missing. An earlier refusal then still applies.
 void Session::stayWithoutAnswer(Answer otherwise) {
     _answer = _isRefused ? Answer::Denied : otherwise;
 }
 
 void Session::takeEvent(const protocol::CustomerSessionEventPayload& event) {
-    // It comes once more after the end.
+    // The client repeats this message after the end.
     if (hasEnded()) return;
     if (const auto* const chat = event.event_as_ChatMessage()) {
         happen("ChatMessageReceived", {{"source", "Customer"}, {"text", toText(chat->text())}});
@@ -324,7 +325,7 @@ void Session::takeEvent(const protocol::CustomerSessionEventPayload& event) {
     } else if (const auto* const file = event.event_as_FileTransferEventPayload()) {
         takeFileEvent(*file);
     } else if (event.event_type() == protocol::CustomerSessionEvent::CustomerEndedSession) {
-        // It has said goodbye and hears nothing more.
+        // The client has left and gets no more messages.
         _client = nullptr;
         happen("Ended", {{"reason", "CustomerEndedTheSession"}});
     }

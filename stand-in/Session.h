@@ -9,11 +9,11 @@
 #include "SessionMessages.h"
 #include "SharedFiles.h"
 
-// A support session, from the PIN that a customer gets to its end. What happens in it is a list of events:
-// the client gets each as it happens, and all of them whenever it comes back.
+// A support session, from its PIN to its end. It is a list of events. The client gets each new event at once,
+// and the whole list when it connects again.
 class Session {
 public:
-    // The computer at the other end.
+    // The client on the customer's computer.
     class Client {
     public:
         virtual ~Client() = default;
@@ -26,60 +26,61 @@ public:
         unsigned number = 0; // for people
         std::string id;
         std::string pin;
-        // Where nobody sits at the computer: its device, and who has opened the session there.
+        // For a session on a device without the need for a user: the device, and the technician who has
+        // opened the session.
         unsigned device = 0;
         std::string technician;
-        // First whoever is signed in there.
+        // Whether the signed-in user is asked first.
         bool isAsked = false;
     };
-    // The events are those that the journal has kept. It gets the coming ones.
+    // `events` are those that the journal has stored. New ones are added to the journal.
     Session(Facts facts, SessionMessages& messages, TellPage tellPage, Journal journal,
             const std::vector<std::string>& events = {});
 
     const Facts& facts() const { return _facts; }
-    // Under which a client finds the session's parameters.
+    // The path at which a client gets the session's parameters.
     std::string parametersPath() const { return "/downloadApplet?session=" + _facts.id; }
     bool hasEnded() const { return _stage == Stage::Ended; }
     bool hasCustomer() const { return _client && !hasEnded(); }
-    // In a few words, for people.
+    // A short description for people.
     std::string description() const;
-    // How it stands, for the page, which gets every change of it as an event. The whole has the events and
-    // the client's latest statuses too.
+    // The state for the page. Each change is sent as an event. The whole state includes the events and the
+    // latest statuses of the client.
     Json state() const;
     Json whole() const;
-    // The client's latest of each kind, as JSON.
+    // The latest status of each kind, as JSON.
     const std::map<std::string, std::string>& statuses() const { return _statuses; }
 
-    // -- What the technician does. Each throws with the reason when it can't be done.
+    // -- Actions of the technician. Each throws the reason when it is not possible.
 
-    // Asks the customer for remote control. Clients don't ask while somebody helps, so the session is on hold
-    // until the answer.
+    // Asks the customer for remote control. Clients don't ask while a technician helps, so the session is on
+    // hold until the answer.
     void ask(std::string_view technician);
     void pickUp(std::string_view technician);
     void handOver(std::string_view technician);
     void hold();
     void resume();
     void chat(std::string_view text);
-    // Returns the file's identifier.
+    // Returns the id of the file.
     std::string offerFile(std::string_view name, std::shared_ptr<StoredFile> bytes);
     void cancelFile(const std::string& guid);
     void end();
-    // Any event, and any other message, as the schema calls them. The latter need a client that is there.
+    // Send any event or any other message, by its name in the schema. Messages need a connected client.
     void happen(std::string_view type, const Json& event = {});
     void send(std::string_view type, const Json& payload);
     void command(std::string_view type, const Json& command);
-    // Somebody has opened the view of the customer's computer, or closed it. The client reports for as long
-    // as there is anybody.
+    // A window has opened or closed the view of the customer's computer. The client reports while a view is
+    // open.
     void look(bool isLooking);
 
-    // -- What the client does.
+    // -- Messages of the client.
 
     void join(Client& client, const SolvaneProtocol::ClientMessage& hello);
     void leave();
     bool isWith(const Client& client) const { return _client == &client; }
     void take(const SolvaneProtocol::ClientMessage& message);
 
-    // -- What comes of their files.
+    // -- Results of file transfers.
 
     SharedFiles& files() { return _files; }
     void startFetching(const std::string& guid);
@@ -108,23 +109,23 @@ private:
 
     std::vector<SessionEvent> _events;
     SharedFiles _files;
-    // What follows from them.
+    // The state that follows from the events.
     Stage _stage = Stage::Waiting;
     std::string _technician;
     bool _isShared = false;
     bool _isPaused = false;
     bool _isRecorded = false;
 
-    // Gone when the service is restarted.
+    // Null after a restart of this program.
     Client* _client = nullptr;
     int _viewers = 0;
     // What the client was told last.
     bool _isReporting = false;
     std::string _computer;
     Answer _answer;
-    // The last answer that somebody gave was a no.
+    // Whether the customer's last answer was a refusal.
     bool _isRefused = false;
     bool _resumesAfterAnswer = false;
-    // The last of each kind.
+    // The latest status of each kind.
     std::map<std::string, std::string> _statuses;
 };

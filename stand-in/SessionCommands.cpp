@@ -39,7 +39,7 @@ std::string showStatuses(Service& service, std::string_view arguments, Yield) {
     return text;
 }
 
-// A command that does one thing in a session, and how the session stands afterwards.
+// A command that calls a function of a session, and returns the state of the session after it.
 template <void (*act)(Session&, std::string_view arguments)>
 std::string in(Service& service, std::string_view arguments, Yield) {
     auto& session = takeSession(service, arguments);
@@ -87,7 +87,7 @@ void openWebsite(Session& session, std::string_view address) {
     session.send("OpenWebsite", {{"url", address}});
 }
 
-// What the page sends by itself may come just after the customer's computer has left, and is then lost.
+// The page sends these by itself. When the customer's computer has just left, they are dropped.
 void signal(Session& session, std::string_view text) {
     if (session.hasCustomer()) session.send("MediaMessage", {{"message", text}});
 }

@@ -25,8 +25,8 @@ const std::uint8_t* bytesOf(const std::string& text) {
     return reinterpret_cast<const std::uint8_t*>(text.data());
 }
 
-// Takes a finished table into a message as it is, since nothing in it refers to where it lies: so a client
-// that has missed ten thousand events doesn't wait for them to be written again.
+// Copies a finished table into a message. It contains no absolute positions, so it need not be written again.
+// A client that has missed ten thousand events gets them quickly.
 Offset<SessionEventPayload> include(const SessionEvent& event, FlatBufferBuilder& builder) {
     constexpr std::size_t alignment = sizeof(std::int64_t);
     builder.PreAlign(event.table.size(), alignment);
@@ -67,7 +67,7 @@ std::string SessionMessages::write(const std::string& json) {
 SessionEvent SessionMessages::writeEvent(const std::string& json) {
     constexpr auto type = "SolvaneProtocol.Session.SessionEvents.SessionEventPayload";
     SessionEvent event{{}, parse(type, json)};
-    // The parser takes much that others don't, such as names without quotation marks.
+    // The JSON parser accepts texts that others refuse, for example names without quotation marks.
     if (!GenerateTextFromTable(_parser, &event.get(), type, &event.json))
         throw std::runtime_error("this can't be said in JSON");
     return event;
@@ -89,7 +89,7 @@ std::string SessionMessages::accepted(const std::vector<SessionEvent>& events) c
 }
 
 const ClientMessage* SessionMessages::read(const std::string& bytes) const {
-    // A long list of files has more tables than are usually allowed; none takes less than four bytes.
+    // A long list of files has more tables than the default limit. Each table needs at least four bytes.
     flatbuffers::Verifier verifier(bytesOf(bytes), bytes.size(), 64,
                                    static_cast<flatbuffers::uoffset_t>(bytes.size() / 4));
     if (!verifier.VerifyBuffer<ClientMessage>()) return nullptr;

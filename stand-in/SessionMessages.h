@@ -7,7 +7,7 @@
 
 #include "session/protocol/backend_generated.h"
 
-// Something that has happened in a session: as JSON, and as a finished table of its own.
+// An event of a session, as JSON and as a finished FlatBuffers table.
 struct SessionEvent {
     std::string json;
     std::string table;
@@ -15,22 +15,23 @@ struct SessionEvent {
     const SolvaneProtocol::Session::SessionEvents::SessionEventPayload& get() const;
 };
 
-// Writes and reads the messages of sessions. Their JSON has the names of their schema,
+// Converts the messages of sessions between FlatBuffers and JSON. The JSON uses the names of the schema, so
+// the page can send and receive every message:
+//
 //     {"payload_type": "OpenWebsite", "payload": {"url": "https://example.org"}}
-// so that the page can say anything to a client and hear anything from it.
 class SessionMessages {
 public:
     SessionMessages();
 
-    // To a client. These two throw with the reason when the schema has nothing like it.
+    // Makes a message for a client. Both functions throw the reason when the schema does not allow it.
     std::string write(const std::string& json);
     SessionEvent writeEvent(const std::string& json);
     std::string happened(const SessionEvent& event) const;
     std::string accepted(const std::vector<SessionEvent>& events) const;
 
-    // From a client. Nothing when it is no message. What it returns is a part of the bytes.
+    // Reads a message of a client. Returns null when it is invalid. The result points into the bytes.
     const SolvaneProtocol::ClientMessage* read(const std::string& bytes) const;
-    // Empty when the message has something that the schema hasn't.
+    // Returns an empty text when the schema does not know a part of the message.
     std::string toJson(const SolvaneProtocol::ClientMessage& message) const;
 
 private:

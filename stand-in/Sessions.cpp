@@ -100,7 +100,7 @@ Session& Sessions::findFile(const std::string& guid) const {
     return **it;
 }
 
-// Nothing when there is none that hasn't ended.
+// Returns null when no open session fits.
 template <class Fits>
 Session* Sessions::findOpen(Fits fits) const {
     const auto it = std::find_if(_all.begin(), _all.end(), [&](const auto& session) {
@@ -113,7 +113,7 @@ Session* Sessions::findPin(const std::string& pin) const {
     return findOpen([&](const auto& facts) { return !pin.empty() && facts.pin == pin; });
 }
 
-// -- Over HTTP
+// -- Requests over HTTP
 
 Response Sessions::admit(Request& request) const {
     const auto body = request.receiveText();
@@ -167,7 +167,7 @@ Response Sessions::parameters(Request& request) {
     return response;
 }
 
-// -- On links
+// -- Messages on links
 
 std::string Sessions::take(Session::Client& client, const std::string& bytes) {
     const auto* const message = _messages.read(bytes);
@@ -190,7 +190,7 @@ std::string Sessions::take(Session::Client& client, const std::string& bytes) {
     for (const auto& session : _all) {
         if (session->isWith(client)) session->take(*message);
     }
-    // They come every second.
+    // The client sends this status every second.
     const auto* const status = message->payload_as_CustomerStatusPayload();
     if (status && status->status_as_SystemInformation()) return {};
     const auto name = nameOf(*message);

@@ -5,34 +5,34 @@
 #include "Page.h"
 #include "Session.h"
 
-// Clients hold their sessions on links under this path.
+// The path for the links of sessions.
 inline constexpr std::string_view sessionPath = "/session";
 
-// The support sessions of this service. When it is given a folder, they are kept in "sessions" there, a file
-// each, and known again after a restart.
+// All support sessions. With a folder, each session has a file in "sessions" there, and is loaded after a
+// restart.
 class Sessions {
 public:
     Sessions(Page& page, const std::filesystem::path& folder);
 
-    // Without a PIN, it gets a random one.
+    // Without a PIN, the session gets a random one.
     Session& open(std::string pin = {});
-    // On a computer where nobody has to be. Who is signed in there may be asked first.
+    // Opens a session on a device. With `isAsked`, its signed-in user is asked first.
     Session& openOn(unsigned device, std::string_view technician, bool isAsked = false);
-    // Throws when there is none.
+    // Throws when there is no such session.
     Session& find(unsigned number) const;
     Session& findFile(const std::string& guid) const;
     const std::vector<std::unique_ptr<Session>>& all() const { return _all; }
 
-    // Lets a client in that knows a PIN.
+    // Accepts a client that knows a PIN.
     Response admit(Request& request) const;
-    // What a download hands to a client, its params.json. With ?pin=PIN it asks for the session itself, with
-    // ?session=ID it goes straight there. Without either, an agent gets a new one.
+    // The parameters for a new client, its params.json. With ?pin=PIN the client asks for the session itself.
+    // With ?session=ID it opens the session directly. Without either, an agent gets a new session.
     Response parameters(Request& request);
 
-    // Where a customer's own application finds them, which knows a PIN.
+    // The address of the parameters, for an installed client that knows a PIN.
     Response parametersAddress(Request& request) const;
 
-    // A message on a link for sessions. Returns its name; empty for what only repeats itself.
+    // Handles a message on a session's link. Returns its name, or an empty text for a repeated one.
     std::string take(Session::Client& client, const std::string& message);
     void leave(const Session::Client& client);
 

@@ -60,7 +60,8 @@ bool SharedFiles::isNews(const Payload& event) const {
         case Event::FileDownloadStarted:
             return file.isTechnicians && !file.isFinished && !file.isFetched;
         case Event::FileTransferCancelled:
-            // All bytes of the technician's file may have left, and yet it isn't there: the customer knows.
+            // The customer's client decides when the technician's file has arrived. All bytes may be sent
+            // earlier.
             return file.isTechnicians || !file.isFinished;
         default:
             return false;

@@ -8,8 +8,8 @@
 #include "StoredFile.h"
 #include "session/protocol/backend_generated.h"
 
-// The files that the two sides of a session send each other, as its events tell. Either side offers one and
-// puts its bytes here, and the other one fetches them.
+// The files that the customer and the technician send each other. One side offers a file and uploads it here,
+// and the other side downloads it.
 class SharedFiles {
 public:
     using Event = SolvaneProtocol::FileTransfer::FileTransferEvents::FileTransferEvent;
@@ -22,14 +22,14 @@ public:
         bool isFetched = false;
         bool isCancelled = false;
         bool isFinished = false;
-        // Whole; gone with the service.
+        // The whole file. It is lost when this program ends.
         std::shared_ptr<StoredFile> bytes = {};
     };
 
-    // Null when there is none.
+    // Returns null when there is no such file.
     File* find(const std::string& guid);
     void learn(const Payload& event);
-    // Whether what a client says changes anything; it says some things more than once.
+    // Whether a client's message changes anything. Clients repeat some messages.
     bool isNews(const Payload& event) const;
 
 private:

@@ -19,7 +19,7 @@ std::optional<Socket::Message> Socket::receive(Yield yield) {
     beast::error_code error;
     _socket.async_read(received, yield[error]);
     if (!error) return Message{beast::buffers_to_string(received.data()), _socket.got_binary()};
-    // Who has said goodbye may be gone before our own.
+    // A client that has sent a goodbye may close before it gets the answer.
     _ending = error == websocket::error::closed || _socket.reason()
                   ? "closed, " + std::to_string(static_cast<unsigned>(_socket.reason().code))
                   : "lost: " + error.message();

@@ -8,7 +8,7 @@
 
 #include "Request.h"
 
-// A WebSocket. What is sent waits in a queue, so that nobody has to wait for whoever is at the other end.
+// A WebSocket. Messages wait in a queue, so sending never waits for the client.
 class Socket : public std::enable_shared_from_this<Socket> {
 public:
     explicit Socket(std::shared_ptr<ClientStream> stream);
@@ -19,22 +19,22 @@ public:
         bool isBinary = false;
     };
     void send(Message message);
-    // So many messages wait to be sent.
+    // The number of messages in the queue.
     std::size_t waiting() const { return _outgoing.size(); }
-    // Returns when no more than that many do.
+    // Returns when the queue has at most so many messages.
     void waitForQueue(std::size_t longest, Yield yield);
 
     void close();
-    // Without a goodbye.
+    // Closes the connection without a goodbye.
     void cut() { _stream->cut(); }
 
 protected:
-    // Who says nothing for the longest silence has gone.
+    // Closes the socket when the client sends nothing for `longestSilence`.
     void accept(const Request::Header& upgrade, Yield yield,
                 std::chrono::steady_clock::duration longestSilence = websocket::stream_base::none());
-    // Nothing when it has ended, see ending().
+    // Returns nothing when the socket has ended, see ending().
     std::optional<Message> receive(Yield yield);
-    // "closed, 1000" after a goodbye, "lost: ..." without one.
+    // "closed, 1000" after a goodbye, or "lost: ..." without one.
     const std::string& ending() const { return _ending; }
 
     const std::string& client() const { return _stream->client(); }

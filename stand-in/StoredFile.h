@@ -8,7 +8,7 @@
 #include <string>
 #include <string_view>
 
-// The bytes of one file, of any size: on disk, without a name there, for as long as somebody needs them.
+// A file of any size on the disk. It has no name and is deleted with this object.
 class StoredFile {
 public:
     StoredFile() : _file(std::tmpfile(), &std::fclose) {
@@ -24,7 +24,7 @@ public:
             _size += static_cast<std::uint64_t>(written);
         }
     }
-    // As much from there on as there is room for.
+    // Returns the bytes at the offset, as many as fit into the buffer.
     std::string_view read(std::uint64_t offset, std::string& room) const {
         const auto size = ::pread(descriptor(), room.data(), room.size(), static_cast<off_t>(offset));
         return {room.data(), static_cast<std::size_t>(std::max<ssize_t>(size, 0))};

@@ -1,16 +1,16 @@
-// Has the agent's helpers do what they are told, without the agent: put together as the agent does it, in an
-// installation of their own.
+// Runs the agent's helper programs without the agent, in an installation of their own. It uses the same code
+// as the agent.
 //
 //     agent-helpers FOLDER [--service ADDRESS] [PARAMETER=VALUE ...]
 //
-// Packages come from the stand-in for the servers, which has to be told of them; ./run has one at work. The
-// program that plays all helpers in tests is a good one to begin with:
+// The packages come from the stand-in for the servers, for example the one of ./run. It must first be told
+// about them. The program that plays all helpers in tests is a good start:
 //
 //     cp build/tests/Helper AlertsModule.exe; zip alerts.zip AlertsModule.exe
-//     package AlertsModule 1.0 alerts.zip                              (typed where ./run is at work)
+//     package AlertsModule 1.0 alerts.zip                              (typed into ./run)
 //     build/tools/agent-helpers /tmp/helpers --service https://127.0.0.1:8443
 //
-// Parameters stay in the folder for the next time. "help" lists the commands.
+// The parameters stay in the folder for the next time. "help" lists the commands.
 
 #include <unistd.h>
 
@@ -50,7 +50,7 @@ struct Terminal final : common::ILoggerSink {
     void onAdded() override {}
 };
 
-// Helpers are looked for beside the program that runs them, so it moves into their folder.
+// Helpers must be beside the program that runs them, so this program copies itself into their folder.
 [[noreturn]] void moveTo(const fs::path& folder, char** arguments) {
     const auto self = common::util::getModulePath();
     const auto place = fs::absolute(folder) / program;
@@ -85,7 +85,7 @@ public:
             _helpers.runner->setRunnerPath(_helpers.runnerUpdates->getFilePath());
         }
         _logger.info("ready");
-        // It may wait for a line for ever, and has nothing to lose when the program ends.
+        // Reading a line can block for ever. The thread ends with the program.
         std::thread([this] {
             for (std::string line; std::getline(std::cin, line);) _queue->push([this, line] { obey(line); });
             _queue->push([this] { _scheduler.stop(); });
@@ -185,7 +185,7 @@ void fetchFrom(const std::string& service, common::IParams& params) {
     params.setValue(param::PatchManagementModuleUrl, service + "/packages/PatchManagementModule/");
     params.setValue(param::AntivirusModuleUrl, service + "/packages/AntivirusModule/");
     params.setValue(param::RemoteExecutionUrl, service + "/packages/RemoteExecution/");
-    // This one is only there for whom it was installed once.
+    // This helper is only started if it was installed before.
     if (!params.hasValue(param::AntivirusModuleVersion)) params.setValue(param::AntivirusModuleVersion, "0");
 }
 

@@ -1,10 +1,10 @@
-// Plays the customer of a session, in front of the user interface that runs on the machine of MACHINE_DIR:
+// Plays the customer of a session, in front of the client's windows on the machine of MACHINE_DIR:
 //
-//     customer look                   what there is to see so far, a line each
-//     customer wait TEXT [SECONDS]    until a line has the text; fails after 30 seconds, or as given
-//     customer follow                 everything, as it comes
+//     customer look                   shows all events so far, one on each line
+//     customer wait TEXT [SECONDS]    waits until a line has the text. Fails after 30 seconds, or the given time.
+//     customer follow                 shows all events as they come
 //     customer say Hello!             or another command: see tests/played-windows/PlayedCustomer.h
-//     customer --tray COMMAND         the same in front of an agent's tray: see PlayedTray.h there
+//     customer --tray COMMAND         the same for the tray icon of an agent: see PlayedTray.h there
 
 #include <chrono>
 #include <condition_variable>
@@ -30,7 +30,8 @@ constexpr char everything[] = "all\n";
 
 class UserInterface {
 public:
-    // It lies outside of the client, and so does this program.
+    // The windows' process is not part of the client's installation, and neither is this program. So there is
+    // no check.
     UserInterface(QtCorePlatform& platform, const std::string& name)
         : _socket(platform.createLocalSocket([](DWORD) { return std::string(); })) {
         _socket->setMessageHandler([this](std::string text) {
@@ -51,7 +52,7 @@ public:
         return text;
     }
 
-    // What it tells of everything so far also says that it has obeyed what it was told before.
+    // The answer also proves that all earlier commands were carried out.
     std::optional<std::string> look(Clock::time_point end) {
         tell("look");
         while (const auto text = next(end)) {
@@ -75,7 +76,7 @@ void print(const std::string& text) {
 int waitFor(UserInterface& ui, const std::string& wanted, std::chrono::seconds limit) {
     const auto end = Clock::now() + limit;
     while (Clock::now() < end) {
-        // Another user interface may take this one's place, and has to be looked at anew.
+        // Another process with windows may take the place of this one, so look again each second.
         const auto nextLook = std::min(end, Clock::now() + 1s);
         auto seen = ui.look(nextLook);
         while (seen && seen->find(wanted) == std::string::npos) seen = ui.next(nextLook);
@@ -87,8 +88,7 @@ int waitFor(UserInterface& ui, const std::string& wanted, std::chrono::seconds l
 
 int follow(UserInterface& ui) {
     print(ui.look(Clock::time_point::max()).value_or(""));
-    // Whoever is asked for a sign of life and gives none has gone, and so has this one's place on the
-    // machine, if it has restarted.
+    // A process that does not answer has ended, and its machine may have restarted.
     for (bool isAsked = false;;) {
         const auto line = ui.next(Clock::now() + 3s);
         if (line) {
@@ -104,7 +104,7 @@ int follow(UserInterface& ui) {
 
 int act(UserInterface& ui, const std::string& command) {
     if (command != "look") ui.tell(command);
-    // One that is asked while it ends does not answer, but the next one does.
+    // A process that is ending does not answer, but the next one does.
     std::optional<std::string> seen;
     for (int i = 0; i < 30 && !seen; ++i) seen = ui.look(Clock::now() + 1s);
     if (!seen) {

@@ -94,7 +94,7 @@ private:
         show(*window, "chat-reconnecting");
     }
 
-    // Words from right to left, and others that have no blanks.
+    // Texts from right to left, and a language without blanks between words.
     void showScripts() {
         const auto window = makeChat();
         window->resize(400, 620);
@@ -136,7 +136,7 @@ private:
         chat.updateFile(info);
     }
 
-    // The window that opens when this button is pressed.
+    // The window that opens after a click on the button.
     void showOpenedBy(QAbstractButton& button, const QString& name) {
         button.click();
         settle();
@@ -237,7 +237,7 @@ private:
         show(uninstall, "tray-uninstall");
     }
 
-    // The open menu of an agent, or of the customer's own application.
+    // The open menu of an agent's tray icon, or of the customer's own application.
     void showTray(bool isOffline) {
         UnattendedUiProvider tray({"1234567", UnattendedEnvironment::Prod, isOffline});
         tray.setConnectionState(IUnattendedUiProvider::ConnectionState::Online);

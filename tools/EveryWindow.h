@@ -9,6 +9,6 @@
 
 using WindowVisitor = std::function<void(QWidget& window, const QString& name)>;
 
-// Shows every window that the customer can see, one after the other, as it is in the middle of a session.
-// Where files are chosen, the folder is open.
+// Shows every window that the customer can see, one after the other, as in the middle of a session. Windows
+// for choosing files show the given folder.
 void showEveryWindow(const ThemeController& theme, const QString& folder, const WindowVisitor& look);

@@ -1,4 +1,4 @@
-// Takes a picture of every window that the customer can see; see its help.
+// Saves a picture of every window that the customer can see. See the help of the program.
 
 #include <QApplication>
 #include <QDir>
@@ -33,7 +33,7 @@ int takePictures(char** arguments) {
     UiTheme::loadBuiltInTheme(theme == "dark");
     int count = 1;
     const auto application = createWindowApplication(count, arguments, arguments[4]);
-    // As on a display; without one, Qt would take another font.
+    // The font of a normal display. Without a display, Qt would choose another one.
     QApplication::setFont(QFont("Sans Serif", QApplication::font().pointSize()));
     const ThemeController controller(UiTheme::loaded(), UiTheme::defaults());
     QApplication::setPalette(controller.palette());

@@ -7,12 +7,12 @@
 #include <utility>
 #include <vector>
 
-// A program's options, as people write them: "--size 800x600 --tray".
+// The options of a program, as people write them: "--size 800x600 --tray".
 struct Options {
     std::vector<std::pair<const char*, std::string*>> texts;
     std::vector<std::pair<const char*, bool*>> switches = {};
 
-    // False when there is another one, or a text is missing.
+    // Returns false for an unknown option, or when a value is missing.
     bool read(int count, char** values) const {
         const auto find = [&](const auto& known, int i) {
             return std::find_if(known.begin(), known.end(),
@@ -31,7 +31,7 @@ struct Options {
     }
 };
 
-// What a program returns that could not read its options. Asking for help is no mistake.
+// The result of a program after invalid options. Asking for help is no error.
 inline int showHelp(const char* help, int count, char** values) {
     const bool isAsked = count == 2 && (!std::strcmp(values[1], "--help") || !std::strcmp(values[1], "-h"));
     std::fputs(help, isAsked ? stdout : stderr);

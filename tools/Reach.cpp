@@ -1,11 +1,11 @@
-// Asks for an address the way a service process does when its ordinary road is broken, and tells each step:
-// the proxy, the addresses, the certificates, redirects, the answer, and what is in the way.
+// Opens an address in the same way as the main process does when Qt's network fails. It shows each step: the
+// proxy, the addresses, the certificates, redirects, the answer, and what is in the way.
 //
 //     reach https://support.example/
 //
-// With "wss:" every line that it is given then goes to the server, and each frame of the server's is one.
+// With a "wss:" address, each entered line is sent to the server, and each received frame is printed.
 //
-// What it tells goes to the error output, what the server says to the ordinary one.
+// The steps go to the error output, and the server's data to the standard output.
 
 #include <termios.h>
 #include <unistd.h>
@@ -76,7 +76,7 @@ public:
     explicit Reach(std::string address) : _address(std::move(address)) {}
 
     int run() {
-        // Some answers come at once, and would end the loop before it begins.
+        // Start later: a quick answer would otherwise end the loop before it begins.
         _environment.postDelayed(0, [this] { start(); });
         _loop.run();
         return _result;
@@ -104,7 +104,7 @@ private:
         } else {
             tell("There is no answer.");
         }
-        // What a customer would read of it.
+        // The text that the customer would read.
         const auto hindrance = _environment.networkFactory()->GetNetworkConnectivity()->GetHindrance();
         if (hindrance != network::Hindrance::None) tell(toString(hindrance));
         if (_webSocket && status == HTTPStatusCode::SwitchingProtocols) return converse();
@@ -122,7 +122,7 @@ private:
 
     void converse() {
         receive();
-        // It may wait for a line for ever, and has nothing to lose when the program ends.
+        // Reading a line can block for ever. The thread ends with the program.
         std::thread([this, service = _environment.asyncService()] {
             for (std::string line; std::getline(std::cin, line);)
                 boost::asio::post(service->IoContext(), [this, line] { send(line); });

@@ -1,4 +1,5 @@
-// sign-program PROGRAM CERTIFICATE KEY: signs a program as the build's own signer. The files are in PEM form.
+// Signs a program in the same way as the build: sign-program PROGRAM CERTIFICATE KEY. The certificate and the
+// key are in PEM form.
 
 #include <openssl/err.h>
 #include <openssl/pem.h>

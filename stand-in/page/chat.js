@@ -1,4 +1,4 @@
-// The talk with the customer, and what has happened in between.
+// The chat with the customer, with the events of the session in between.
 import {addPanel, clock, make} from "./panels.js";
 import {on} from "./service.js";
 import {act, isFromCustomer, keepApart, me, sessions, shortName, tellNews, watch} from "./sessions.js";
@@ -10,7 +10,7 @@ const input = make("textarea", {rows: 1, "aria-label": "Message"});
 panel.body.append(make("div", {class: "lines"}, lines), input);
 keepApart(input);
 
-// What the chat says of an event; of those that aren't here it says nothing.
+// The chat's text for each event. Other events are not shown.
 const texts = {
     CustomerConnected: () => "The customer is here.",
     PickedUp: ({technician_name}) => `${technician_name} helps.`,
@@ -37,7 +37,7 @@ function lineOf({event_type, event, time}) {
     return text ? make("li", {class: "happening"}, text) : "";
 }
 
-// Long talks are not written anew for each line.
+// Remember the shown lines, so that a long chat is not rebuilt for each new one.
 let shown = {};
 watch(session => {
     panel.show(!!session);

@@ -1,4 +1,4 @@
-// What the customer has copied, and what the customer is to paste.
+// The clipboards of the customer and the technician.
 import {addPanel, complain, copy, make} from "./panels.js";
 import {act, current, keepApart, mayChange, onCustomer, tellNews, watch} from "./sessions.js";
 
@@ -10,7 +10,7 @@ const take = make("button", {onclick: () => copy(theirs.textContent).catch(compl
 
 const ours = make("textarea", {rows: 5, placeholder: "A text to paste there", "aria-label": "Text for the customer's clipboard"});
 const give = make("button", {class: "primary", onclick: async () => {
-    // Empty after the first click of two.
+    // The field is empty after the first click of a double click.
     if (!ours.value || !mayChange() || !await share() || !await act("clipboard", ours.value)) return;
     ours.value = "";
     latest.isTheirs = true;
@@ -27,13 +27,13 @@ onCustomer("ClipboardChanged", session => tellNews(panel, session));
 
 const isShared = session => session.events.findLast(({event_type}) => event_type === "ClipboardSyncToggled")?.event.enabled ?? false;
 
-// The customer's computer takes texts only then.
+// The customer's computer accepts texts only while the clipboard is shared.
 const share = async () => isShared(current()) || await act("clipboards", "on");
 
-// Whether the customer's clipboard has what was copied last, here or there: that is pasted next.
+// Whether the latest copied text is the customer's. The next paste uses the latest one.
 export const latest = {isTheirs: false};
 
-// Into the program in front. Returns whether it is on its way.
+// Pastes into the active program. Returns whether the text was sent.
 export const paste = async text =>
     mayChange() && await share() && await act("command", "SetClipboardText", JSON.stringify({text, force_paste: true}));
 

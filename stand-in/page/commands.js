@@ -1,4 +1,4 @@
-// The command line: everything that can be typed where the service runs can be typed here too.
+// The command line. It accepts all commands of the program's standard input.
 import {make} from "./panels.js";
 import {tell} from "./service.js";
 
@@ -18,7 +18,7 @@ async function open() {
     answer.textContent = help ||= await tell("help").catch(error => error.message);
 }
 
-// While a command is being typed, only the lines of the help that fit it.
+// While a command is typed, show only the matching lines of the help.
 input.oninput = () => {
     const word = input.value.trimStart().split(" ")[0];
     const lines = help.split("\n").filter(line => line.trimStart().startsWith(word));

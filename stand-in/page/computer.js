@@ -1,4 +1,4 @@
-// What the technician can have done with the customer's computer, and what becomes of it.
+// Orders for the customer's computer, and their results.
 import {confirm} from "./dialogs.js";
 import {addPanel, make} from "./panels.js";
 import {act, current, keepApart, mayChange, onCustomer, tellNews, watch} from "./sessions.js";
@@ -6,7 +6,7 @@ import {act, current, keepApart, mayChange, onCustomer, tellNews, watch} from ".
 const panel = addPanel("side", "computer", "Actions");
 const command = (name, values = {}) => act("command", name, JSON.stringify(values));
 
-// A row for each thing that can be done: its buttons, and the latest word of the computer on it.
+// Each row has the buttons of an order, and the latest answer of the computer.
 const rows = new Map();
 
 function addRow(title, ...buttons) {
@@ -15,15 +15,15 @@ function addRow(title, ...buttons) {
     rows.set(title, status);
 }
 
-// Each kind of status belongs to a row, which says it in its own words.
+// Each kind of status belongs to a row, which shows it with its own text.
 function tell(kind, title, textOf) {
     onCustomer(kind, session => tellNews(panel, session));
     watch(session => {
         const status = session?.statuses[kind];
-        // A client that has come back starts anew.
+        // After a reconnection, old statuses are gone.
         rows.get(title).textContent = status ? textOf(status, session) : "";
     });
-    // What became of the last time is no answer to this one.
+    // The result of the last order is not the answer to a new one.
     rows.get(title).previousSibling.addEventListener("click", ({target}) => {
         if (!target.closest("button")) return;
         delete current().statuses[kind];
@@ -71,11 +71,11 @@ tell("UnattendedInstallStatus", "Unattended access", ({status}) => ({
 // -- Signing in
 
 const key = make("input", {type: "password", placeholder: "Credential key", "aria-label": "Credential key", autocomplete: "off"});
-// What was asked for last, by the session. The computer says nothing when it fails.
+// The latest attempt to sign in, by session. The computer does not report a failure.
 const attempts = new Map();
 async function attempt(text, ...words) {
     const {id} = current();
-    // Before a quick answer, which takes it away again.
+    // Store this first: a quick answer deletes it again.
     attempts.set(id, text);
     if (!await command(...words)) attempts.delete(id);
     show(current());
@@ -102,7 +102,7 @@ for (const kind of ["V4CredentialsAvailable", "V4CredentialsUnavailable", "Autol
 }
 function show(session) {
     const statuses = session?.statuses ?? {};
-    // The later of the two counts.
+    // The later one of two statuses counts.
     const latest = Object.keys(statuses).findLast(kind => kind.startsWith("V4Credentials"));
     const who = latest === "V4CredentialsAvailable" && isAway(statuses) ? statuses[latest] : undefined;
     signIn.disabled = !who;
@@ -117,7 +117,7 @@ keepApart(user, password, key);
 
 // -- Wallpaper
 
-// It may always come back.
+// Showing the wallpaper again is always allowed.
 const toggle = isShown => () => (isShown || mayChange()) && command("ToggleWallpaper", {show_wallpaper: isShown});
 addRow("Wallpaper", make("button", {onclick: toggle(false)}, "Take it off"), make("button", {onclick: toggle(true)}, "Put it back"));
 tell("WallpaperResult", "Wallpaper", ({succeeded}) => succeeded ? "Done." : "It did not work.");

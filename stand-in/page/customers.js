@@ -1,4 +1,4 @@
-// Who waits for help, who is being helped, and who has been.
+// The list of customers: those who wait, those who are being helped, and those who were helped.
 import {devices, watchDevices} from "./devices.js";
 import {addPanel, clock, complain, make, refill} from "./panels.js";
 import {tell} from "./service.js";
@@ -11,7 +11,7 @@ body.append(list);
 actions.append(shortcut("n", make("button", {class: "quiet", title: "Open a session for another customer", onclick: openSession}, "New")));
 
 export async function openSession({detail}) {
-    // A double click wants one.
+    // A double click must open only one session.
     if (detail > 1) return;
     try {
         const answer = await tell("open");
@@ -56,7 +56,8 @@ function countUnread() {
     document.title = all ? `(${all}) Technician` : "Technician";
 }
 
-// Whoever waits for help comes first, and is told of at the top of the page too: the list may be long, or closed.
+// Waiting customers come first. They are also announced at the top of the page, since the list may be long or
+// closed.
 const isWaiting = ({stage, isHere, answer, device}) => stage === "arrived" && isHere && answer !== "asked" && !device;
 const rankOf = session => isWaiting(session) ? 0 : session.stage === "ended" ? 2 : 1;
 const waiting = make("button", {class: "waiting", hidden: true});
@@ -88,7 +89,7 @@ watchDevices(show);
 document.addEventListener("visibilitychange", show);
 document.addEventListener("front", show);
 
-// The next one up or down.
+// Selects the next customer above or below.
 document.addEventListener("keydown", event => {
     const step = {ArrowUp: -1, ArrowDown: 1}[event.key];
     if (!step || !list.contains(document.activeElement)) return;

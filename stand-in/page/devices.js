@@ -1,10 +1,10 @@
-// The computers within reach while nobody sits at them, as the service tells them.
+// The computers that technicians can reach without their users.
 import {on} from "./service.js";
 
-// By number. `computer` has what the agent there says, under the names of its own messages.
+// By number. `computer` has the agent's reports, under the names of its messages.
 export const devices = new Map();
 
-// Calls the listener whenever one of them has changed.
+// Calls the listener after each change of a device.
 const watchers = [];
 export const watchDevices = watcher => watchers.push(watcher);
 const announce = () => watchers.forEach(watcher => watcher());

@@ -1,7 +1,7 @@
-// Small questions to the technician.
+// Small dialogs for the technician.
 import {make} from "./panels.js";
 
-// Resolves with what was typed, or with nothing: await ask("Hand over to", "Hand over", {list: ["Sam", "Robin"]}).
+// Returns the entered text, or nothing: await ask("Hand over to", "Hand over", {list: ["Sam", "Robin"]}).
 export function ask(title, verb, {value = "", type = "text", placeholder = "", list = []} = {}) {
     const names = make("datalist", {id: "answers"}, ...list.map(each => make("option", {value: each})));
     const input = make("input", {type, placeholder, required: true, list: "answers", autocomplete: "off", "aria-label": title});
@@ -18,7 +18,7 @@ function open(title, verb, kind, ...content) {
     const dialog = make("dialog", {class: "question"}, form);
     document.body.append(dialog);
     dialog.showModal();
-    // What can't be taken back takes more than a key that was on its way.
+    // The default button cancels, so that a key pressed by chance does no harm.
     const first = form.querySelector("input") ?? cancel;
     first.focus();
     first.select?.();

@@ -18,7 +18,7 @@ panel.body.append(sender, list, folders);
 
 const isMine = session => session?.stage === "picked up" && session.technician === me.name;
 
-// How many bytes have arrived, as the service counts them.
+// The received bytes of each file, as the program reports them.
 const progress = new Map();
 on("file", ({guid, done, size}) => {
     progress.set(guid, {done, size});
@@ -27,7 +27,7 @@ on("file", ({guid, done, size}) => {
 
 // -- From here to the customer
 
-// Those that the service doesn't have yet.
+// Files that are not completely uploaded yet.
 const leaving = new Set();
 
 function sendAll(files) {
@@ -72,7 +72,7 @@ addEventListener("drop", event => {
 
 const save = guid => make("a", {href: `/page/files?file=${guid}`, download: ""}).click();
 
-// Most files need no click.
+// Most files are saved without a click.
 on("happened", ({session, it: {event_type, event}}) => {
     if (shortName(event_type) !== "FileTransferEventPayload") return;
     const from = sessions.get(session);
@@ -93,7 +93,7 @@ const stageTexts = {
 const isMoving = ({isOurs, stage}) => stage === (isOurs ? "FileDownloadStarted" : "FileOffered");
 
 function lineOf({key, name: given, size, facts, done, actions, mood = ""}) {
-    // What can't be seen could make an ".exe" look like a ".pdf".
+    // Invisible characters could make an ".exe" look like a ".pdf".
     const name = given.replace(/[\p{Cc}\p{Cf}]/gu, "");
     const share = done === undefined ? "" : make("progress", {max: Math.max(size, 1), value: size ? done : 1, "aria-label": name});
     return make("li", {class: mood, "data-key": key}, make("b", {title: name}, name), make("span", {class: "muted"}, facts),
@@ -101,11 +101,11 @@ function lineOf({key, name: given, size, facts, done, actions, mood = ""}) {
 }
 
 function lineOfKnown(session, [guid, file]) {
-    // An offer tells whole kilobytes only.
+    // An offer has the size in whole kilobytes only.
     const exact = progress.get(guid), {done = 0, size = file.size_kib * 1024} = exact ?? {};
     const length = exact || size ? sizeOf(size) : "Less than 1 KB";
     const isHere = !file.isOurs && ["FileUploaded", "FileDownloadStarted", "FileTransferFinished"].includes(file.stage);
-    // Nobody tells any more how it goes on.
+    // After the end of the session there are no more reports on the file.
     const isLeft = session.stage === "ended" && !isOver(file);
     const stage = !isLeft ? stageTexts[file.stage](file) : isHere ? "Is here" : "Did not arrive before the end";
     return lineOf({

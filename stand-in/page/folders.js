@@ -1,19 +1,19 @@
-// The customer's folders, once the customer has allowed it.
+// The customer's folders, when the customer has allowed access.
 import {complain, make} from "./panels.js";
 import {tell} from "./service.js";
 import {current, onCustomer, watch} from "./sessions.js";
 import {sizeOf} from "./sizes.js";
 
-// The customer's computer writes times as its own clock shows them.
+// The customer's computer sends times in its own time zone.
 const clock = new Intl.DateTimeFormat("de", {dateStyle: "medium", timeStyle: "short", timeZone: "UTC"});
 
-// A computer with only one drive may call it like this.
+// A computer with only one drive may use this name.
 const titleOf = name => name === "/./" ? "/" : name;
 
-// Under this path the computer lists its drives.
+// The computer lists its drives under this path.
 const drivesPath = "/";
 
-// What is known of each session's customer: the drives, the folder that is open, and what the customer has said.
+// For each session: the drives, the open folder, and the customer's answer.
 const views = new WeakMap();
 function viewOf(session) {
     if (!views.has(session)) views.set(session, {drives: [], path: "", entries: [], note: ""});
@@ -39,10 +39,11 @@ onCustomer("FileBrowserPermission", (session, {state}) => {
 
 onCustomer("FolderContent", (session, {path, entries, result}) => {
     const view = viewOf(session);
-    // The technician may have gone on while it was being read.
+    // The technician may have opened another folder meanwhile.
     if (path !== view.asked) return;
     delete view.asked;
-    // Everybody may see the drives, once the customer has allowed anything at all.
+    // The drives are visible as soon as the customer has allowed anything. So a refusal means that the
+    // question is still open.
     if (path === drivesPath && result === "PermissionDenied") return send(session, "RequestPermission");
     const items = entries.map(({entry_type, entry}) => ({size: -1, modified: -1, ...entry, isFolder: entry_type === "FolderItem"}));
     if (path === drivesPath) view.drives = items.map(({name}) => name);
@@ -81,7 +82,7 @@ function sortBy(key) {
     show(current());
 }
 
-// The names of the folders on the way, each with its path. A drive's name has its own slashes.
+// The names of the folders in the path, each with its own path. The name of a drive can contain slashes.
 function stepsTo(path, drives) {
     if (path === drivesPath) return [];
     const drive = drives.filter(each => path.startsWith(each)).sort((one, other) => other.length - one.length)[0] ?? "";
@@ -105,7 +106,7 @@ function rowOf(session, path, {name, size, modified, isFolder}) {
                 make("td", {}, modified < 0 ? "" : clock.format(modified * 1000)));
 }
 
-// Long lists grow as one reads on.
+// A long list grows while the technician scrolls.
 const pageLength = 500;
 let rest = [];
 const end = new IntersectionObserver(([{isIntersecting}]) => isIntersecting && readOn());
@@ -137,7 +138,7 @@ function show(session) {
     rest = sorted.map(entry => () => rowOf(session, path, entry));
     rows.replaceChildren();
     readOn();
-    // What was pressed has gone.
+    // The pressed button is gone, so the keyboard needs a new place.
     if (hasKeyboard) way.lastElementChild.focus();
 }
 watch(show);

@@ -1,4 +1,4 @@
-// What the customer's computer is made of, and how busy it is. The client reports for as long as this is in sight.
+// Facts about the customer's computer, and its load. The client reports only while this panel is visible.
 import {addPanel, make} from "./panels.js";
 import {current, onCustomer, watch} from "./sessions.js";
 import {sizeOf} from "./sizes.js";
@@ -23,7 +23,7 @@ function addGraph(name, title, limit) {
     panel.body.append(make("section", {class: "load", "aria-label": title}, make("h3", {}, title), text, graph));
     const values = [];
     return {
-        // Without a limit, the highest value fills the height.
+        // Without a limit, the highest value fills the graph.
         add(value, words) {
             values.push(value);
             if (values.length > shownSeconds) values.shift();
@@ -61,7 +61,7 @@ const heads = columns.map(column => make("th", {scope: "col"}, make("button", {c
     sort();
 }}, column.title)));
 const table = make("table", {class: "processes", "aria-label": "Processes"}, make("thead", {}, make("tr", {}, ...heads)), list);
-// In a frame of its own, so that what follows stays within reach.
+// A frame with its own scroll bar, so that the panels below stay within reach.
 panel.body.append(make("div", {class: "process-list", tabIndex: 0}, table));
 
 function sort() {
@@ -72,7 +72,7 @@ function sort() {
         const [one, other] = [value(a.process), value(b.process)];
         return one < other ? -sign : one > other ? sign : a.process.pid - b.process.pid;
     });
-    // Only what is out of place moves.
+    // Only move rows that have changed their place.
     let next = list.firstChild;
     for (const {element} of sorted) {
         if (element === next) next = next.nextSibling;
@@ -100,7 +100,7 @@ function showProcesses(processes) {
             if (row.texts[i] !== text) row.cells[i].textContent = row.texts[i] = text;
         });
     }
-    // What somebody points at stays where it is.
+    // Don't move a row under the mouse.
     const isPointedAt = list.matches(":hover");
     for (const key of gone) {
         const {element} = rows.get(key);
@@ -143,7 +143,8 @@ function showFacts({operatingEnvironment: system, user, memoryUsage, IPAddresses
         .flatMap(([name, text]) => [make("dt", {}, name), make("dd", {}, text)]));
 }
 
-// A list that can be long, and is only written once somebody opens it. Each item gives a name and what there is to it.
+// A list that may be long. It is only built when the technician opens it. `describe` returns the name and the
+// details of an item.
 function addList(title, key, describe) {
     const count = make("span", {class: "muted"});
     const content = make("dl");
@@ -213,9 +214,9 @@ onCustomer("SystemInformation", (session, {json}) => {
     if (session === current()) show(json);
 });
 
-// -- Who looks
+// -- Whether the panel is visible
 
-// An open link says that somebody does: it ends with the page, whatever becomes of that.
+// An open link tells that this panel is visible. It ends with the page in every case.
 let link;
 let looksAt;
 let isInSight = false;

@@ -5,13 +5,14 @@ import {modifiers, transportKeys} from "./keys.js";
 import {actions, body, media, video} from "./screen.js";
 import {current, mayChange, watch} from "./sessions.js";
 
-// Has the keyboard while the picture is in use: only a text field gets what an input method writes, and what is pasted.
+// This field has the keyboard while the picture is in use: input methods and pasting only work in a text
+// field.
 const field = make("textarea", {class: "keys", "aria-label": "Keys for the customer's computer", autocapitalize: "off",
                                 autocomplete: "off", spellcheck: "false", tabindex: -1});
 body.append(field);
 const enter = () => field.focus({preventScroll: true});
 
-// In there Tab is the customer's too. So it goes past the picture, and other keys lead in and out.
+// In the field, Tab belongs to the customer. So Tab skips the picture, and other keys lead in and out.
 video.onkeydown = event => {
     if (event.key !== "Enter") return;
     event.preventDefault();
@@ -33,7 +34,8 @@ full.onclick = async () => {
 };
 actions.append(secure, full);
 
-// Why mouse and keys do nothing. It lies over the picture: beside it, it would move what the technician points at.
+// Explains why mouse and keys have no effect. The text lies over the picture: beside it, it would move the
+// picture under the mouse.
 const rest = make("p", {class: "notice warn rest", role: "status", hidden: true});
 body.append(rest);
 watch(session => {
@@ -49,7 +51,8 @@ watch(session => {
 
 // -- In turn
 
-// What is pasted goes by the servers, and takes longer than what is typed afterwards: that waits until it is there.
+// A pasted text takes longer than typed keys, since it goes through the servers. Keys that follow wait until
+// it has arrived.
 let waiting = [];
 let isPasting = false;
 const longestPasteMs = 5000;
@@ -66,19 +69,19 @@ const pasteInTurn = text => inTurn(async () => {
     const isDone = media.nextPing();
     if (await paste(text)) await Promise.race([isDone, new Promise(resolve => setTimeout(resolve, longestPasteMs))]);
     isPasting = false;
-    // It was for nobody else.
+    // Keys for another customer are dropped.
     if (current()?.id !== id) waiting = [];
     inTurn(() => {});
 });
 
 // -- The mouse
 
-// By the browser's number: what presses and what releases it.
+// The codes for press and release, by the browser's number of the button.
 const buttons = [[1, 2], [7, 8], [4, 5]];
 const pressed = new Set();
 let place;
 
-// From -1 to 1 across the picture, which leaves a margin where its shape is another than its place's.
+// The position in the picture, from -1 to 1. The picture may have a margin in its element.
 function locate({clientX, clientY}) {
     const box = video.getBoundingClientRect();
     const scale = Math.min(box.width / video.videoWidth, box.height / video.videoHeight);
@@ -91,7 +94,7 @@ const clamp = value => Math.max(-1, Math.min(1, value));
 
 function sayMouse(action, event) {
     const here = locate(event);
-    // Who drags something may leave the picture, and stays at its edge.
+    // While a button is held, the mouse can leave the picture. The position then stays at the edge.
     if (!isInside(here) && pressed.size === 0) return;
     place = {x: clamp(here.x), y: clamp(here.y)};
     say("MouseEvent", {action, position: place});
@@ -127,7 +130,7 @@ video.addEventListener("wheel", event => {
 
 // -- The keyboard
 
-// By its place, how each key is released that is down.
+// For each held key, the function that releases it.
 const held = new Map();
 
 function press(code, character, modifier) {
@@ -153,7 +156,8 @@ function releaseAll() {
     pressed.clear();
 }
 
-// One that was pressed elsewhere, or is up by now. Without this, a shortcut would be another one.
+// Corrects modifiers that were pressed or released outside of the page. Otherwise a shortcut could be a
+// different one.
 function matchModifiers(event) {
     for (const property of ["altKey", "shiftKey", "ctrlKey", "metaKey"]) {
         const codes = [...modifiers].filter(([, [, name]]) => name === property).map(([code]) => code);
@@ -173,12 +177,12 @@ field.onkeydown = event => {
         event.preventDefault();
         return video.focus({preventScroll: true});
     }
-    // These write their text into the field.
+    // The field receives the text of these keys.
     if (event.isComposing || key === "Dead" || key === "Process") return;
     const isPaste = (event.ctrlKey || event.metaKey) && key.toLowerCase() === "v" || event.shiftKey && key === "Insert";
     if (isPaste && !latest.isTheirs) return;
     event.preventDefault();
-    // It only chooses a character, which comes by itself. Windows presses Ctrl with it.
+    // AltGr only selects a character, which arrives separately. Windows also presses Ctrl with it.
     if (key === "AltGraph") return release("ControlLeft");
     if (isWriting(event)) {
         const modifier = [...modifiers].reduce((all, [name, [bit, property]]) =>
@@ -193,7 +197,7 @@ field.onkeyup = event => {
     event.preventDefault();
     release(event.code);
 };
-// No key is seen to go up elsewhere.
+// Outside of the field, released keys are not noticed.
 field.onblur = () => {
     inside.textContent = "";
     releaseAll();
@@ -202,12 +206,12 @@ addEventListener("pagehide", releaseAll);
 addEventListener("blur", () => latest.isTheirs = false);
 for (const kind of ["copy", "cut"]) {
     document.addEventListener(kind, ({isTrusted}) => {
-        // Keys that had nothing to copy change nothing.
+        // A copy without a selection changes nothing.
         if (!isTrusted || getSelection().toString()) latest.isTheirs = false;
     });
 }
 
-// A shortcut is no text, so no key may be held meanwhile that would make one of it.
+// Release held keys before sending text. Otherwise the text would become a shortcut.
 function write() {
     for (const code of modifiers.keys()) release(code);
     for (const character of field.value) {

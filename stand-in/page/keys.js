@@ -1,5 +1,5 @@
-// The numbers that the customer's computer knows keys by: each is the place in this list, where a key has the name that
-// browsers give to its place on the keyboard.
+// The numbers of keys for the customer's computer. A key's number is its place in this list. The names are
+// those of browsers for places on the keyboard.
 const names = `
  - Escape F1 F2 F3 F4 F5 F6 F7 F8 F9
  F10 F11 F12 ScrollLock F13 F14 F15 F16 F17 F18
@@ -20,7 +20,7 @@ const names = `
 
 export const transportKeys = new Map(names.map((name, number) => [name, number]).filter(([name]) => name !== "-"));
 
-// The modifiers among them, with their bits in a KeyboardEvent and the property that tells of them.
+// The modifier keys, with their bits and their properties in a KeyboardEvent.
 export const modifiers = new Map([
     ["AltLeft", [1, "altKey"]], ["ShiftLeft", [2, "shiftKey"]], ["ControlLeft", [4, "ctrlKey"]],
     ["AltRight", [8, "altKey"]], ["ShiftRight", [16, "shiftKey"]], ["ControlRight", [32, "ctrlKey"]],

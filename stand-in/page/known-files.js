@@ -1,7 +1,7 @@
-// What a session's events tell of its files.
+// Collects the state of a session's files from its events.
 import {shortName} from "./sessions.js";
 
-// By the list of a session's events, which only grows.
+// By the session's list of events, which only grows.
 const known = new WeakMap();
 export function filesOf({events}) {
     const state = known.get(events) ?? {count: 0, files: new Map()};
@@ -22,5 +22,5 @@ function learn(files, {event_type, event}) {
 }
 
 export const isOver = ({stage}) => stage === "FileTransferFinished" || stage === "FileTransferCancelled";
-// Those of the customer's have arrived when they are here, saved or not.
+// A file of the customer has arrived when its upload is complete, saved or not.
 export const isOnItsWay = file => !isOver(file) && (file.isOurs || file.stage === "FileOffered");

@@ -1,4 +1,4 @@
-// A picture of the last two minutes: a line for each thing that can come and go, and bars for the time that it was there.
+// Shows the last two minutes: a line for each object, with bars for the time when it existed.
 import {make} from "./panels.js";
 
 const shown = 120; // seconds
@@ -20,7 +20,7 @@ export class Lanes {
         this.element = make("div", {class: "lanes"}, make("div", {class: "lane head"}, scale));
         this.lanes = new Set();
         this.tick();
-        // Slow enough to cost nothing, and fast enough to seem to flow.
+        // Four times a second looks smooth and costs little.
         setInterval(() => document.hidden || this.tick(), 250);
     }
 
@@ -29,7 +29,7 @@ export class Lanes {
         for (const lane of this.lanes) lane.tick();
     }
 
-    // The note explains the name. Buttons are kept in order.
+    // The note explains the name. The order of the buttons stays.
     add(name, note, ...buttons) {
         const lane = new Lane(name, note, buttons);
         this.lanes.add(lane);
@@ -41,9 +41,9 @@ export class Lanes {
 class Lane {
     constructor(name, note, buttons) {
         this.bars = new Map();
-        // What to say when all is well, in place of the age.
+        // The text for a normal state, shown instead of the age.
         this.calm = undefined;
-        // Whether something is wrong when nothing is there, and what to say when not.
+        // Whether something is wrong while nothing exists, and the text for that.
         this.isMissed = () => true;
         this.absent = "not needed";
         this.track = make("div", {class: "track"});
@@ -57,8 +57,8 @@ class Lane {
         return this.bars.size > 0;
     }
 
-    // Something is there since that time, such as a process; its kind colours the bar. What is known already changes its
-    // kind from now on.
+    // An object exists since this time, for example a process. Its kind sets the colour. A new kind for a
+    // known object applies from now on.
     show(key, since, kind = "") {
         const bar = this.bars.get(key);
         if (bar?.kind === kind) return;
@@ -72,7 +72,7 @@ class Lane {
         this.tick();
     }
 
-    // Everything else is not there any more.
+    // Ends the bars of all other objects.
     keep(keys, time) {
         for (const [key, bar] of this.bars) {
             if (keys.includes(key)) continue;

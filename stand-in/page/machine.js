@@ -1,4 +1,5 @@
-// The customer's computer: the client's programs, its link to the servers, what happens, and buttons that make trouble.
+// The customer's computer: the client's programs, its link to the servers, its events, and buttons that cause
+// trouble.
 import {devices} from "./devices.js";
 import {Lanes} from "./lanes.js";
 import {addPanel, complain, make} from "./panels.js";
@@ -14,10 +15,11 @@ function button(title, does, ...command) {
     return make("button", {"aria-label": does, title: does, onclick: () => tell(...command).catch(complain)}, title);
 }
 
-// A client removes itself when its session is over, and the agent when it is told to: then nothing is missing.
+// After a session the client removes itself, and the agent does so when it is told. No programs are missing
+// then.
 const isHelped = () => [...sessions.values()].some(({device, stage}) => !device && !["waiting", "ended"].includes(stage));
 const isWithinReach = () => [...devices.values()].some(({isRemoved}) => !isRemoved);
-// Its windows go with the user.
+// The client's windows end when the user signs out.
 let isSomebodyThere = true;
 const isClientMissed = program => program.endsWith("Ui") && !isSomebodyThere ? false : program.startsWith("Unattended") ? isWithinReach() :
     ["Service", "Ui"].includes(program) ? isHelped() : isHelped() || isWithinReach();
@@ -42,7 +44,7 @@ on("servers", servers => {
 
 // -- The machine
 
-// In the order of their lanes.
+// In the order of the lines.
 const notes = {
     Service: "Keeps the session and the link to the servers",
     ProcessChecker: "Watches over the others and starts them again",
@@ -80,8 +82,8 @@ function laneOfUser(user) {
     return users.get(user);
 }
 
-// What only the customer can answer. One without an administrator's rights needs a name and a password, which are for
-// the terminal: machine consent accept USER.
+// A question that only the customer can answer. Users without the rights of an administrator need a name and
+// a password, which must be entered in a terminal: machine consent accept USER.
 const question = make("span");
 const prompt = make("p", {class: "notice warn", role: "status", hidden: true}, question, " ",
                     button("Yes", "Answer yes, as the customer", "machine", "consent", "accept"), " ",

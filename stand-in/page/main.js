@@ -1,4 +1,4 @@
-// Puts the page together. A new panel is a module of its own and a line here.
+// Loads the panels of the page. A new panel is a module and a line here.
 import "./customers.js";
 import "./reach.js";
 import "./session.js";

@@ -1,21 +1,22 @@
-// The browser's end of a media session: the customer's screen comes in, and messages go both ways.
+// The browser's end of a media session. It receives the customer's screen, and exchanges messages.
 import {decode, encode} from "./screen-messages.js";
 
-// The number that an answer names to say to which offer it belongs.
+// The session number of an offer. An answer names the offer to which it belongs.
 const numberOf = offer => offer.match(/^o=\S+ (\S+)/m)[1];
 
 export class MediaConnection {
-    // `video` shows the screen. `signal` carries texts to the customer's computer, whose own go to receive().
-    // `listener` may have
-    //   message(message)   what the customer's computer says, see screen-messages.js
-    //   state(state)       "connecting", "connected", "lost", or "taken" when another page has connected instead
+    // `video` shows the screen. `signal` sends texts to the customer's computer. Pass its answers to
+    // receive(). `listener` can have these functions:
+    //
+    //     message(message)   a message of the customer's computer, see screen-messages.js
+    //     state(state)       "connecting", "connected", "lost", or "taken" when another page has connected instead
     constructor(video, signal, listener) {
         this.video = video;
         this.signal = signal;
         this.listener = listener;
     }
 
-    // Connects, or connects anew. The last offer wins.
+    // Connects, also again. The last offer wins.
     async offer() {
         this.close();
         this.isWanted = true;
@@ -33,7 +34,8 @@ export class MediaConnection {
             if (connection.connectionState === "failed") this.offer();
         };
 
-        // Without this browser's addresses, which take a while: it calls the customer's computer, not the other way.
+        // The offer has no addresses of this browser. Collecting them takes time, and only the browser calls
+        // the customer's computer.
         await connection.setLocalDescription();
         if (connection === this.connection) {
             this.signal(JSON.stringify({type: "offer", data: connection.localDescription.sdp}));
@@ -47,7 +49,8 @@ export class MediaConnection {
         const isOpen = this.connection.signalingState === "have-local-offer";
         const offer = data.match(/^a=x-offer:(\S+)/m)?.[1];
         if (offer && offer !== numberOf(this.connection.localDescription.sdp)) {
-            // To another page: the last one wins. That may still be this one, until it has had an answer itself.
+            // The answer is for another page, since the last offer wins. Before its first answer, this page
+            // may still win.
             if (!isOpen) this.close();
             this.listener.state?.("taken");
         } else if (isOpen) {
@@ -55,16 +58,16 @@ export class MediaConnection {
         }
     }
 
-    // say("SelectMonitor", {monitorId: 1}). False when nobody listens.
+    // Example: say("SelectMonitor", {monitorId: 1}). Returns false without a connection.
     say(name, values) {
         if (this.channel?.readyState !== "open") return false;
         this.channel.send(encode(name, values));
         return true;
     }
 
-    // Resolves when the customer's computer asks for a sign of life, which it also does after a paste.
+    // Resolves when the customer's computer asks for a sign of life. It also does this after a paste.
     nextPing() {
-        // One that has just had a sign does not ask for another.
+        // After a sign of life, the computer does not ask for another one at once.
         this.say("TestPong");
         return new Promise(resolve => this.pinged = resolve);
     }
@@ -85,7 +88,7 @@ export class MediaConnection {
     }
 }
 
-// The answer takes the first codec of the offer that both sides know, and this one has the least delay.
+// The answer uses the first codec of the offer that both sides know. H.264 has the smallest delay.
 function preferH264(transceiver) {
     const {codecs} = RTCRtpReceiver.getCapabilities("video");
     const isH264 = codec => codec.mimeType === "video/H264";

@@ -1,4 +1,4 @@
-// What panels are made of.
+// The parts of panels.
 
 // Makes an element: make("button", {class: "quiet", onclick: lock}, "Lock").
 export function make(tag, attributes = {}, ...children) {
@@ -12,8 +12,8 @@ export function make(tag, attributes = {}, ...children) {
     return element;
 }
 
-// Brings what is in an element up to date. What has the same key stays, or the same place where there are no keys:
-// somebody may be about to click it, or have the keyboard there.
+// Updates the content of an element. Children with the same key stay, or with the same position if there are
+// no keys. A technician may be about to click them.
 export function refill(element, ...wanted) {
     const keyOf = (node, place) => node.dataset?.key ?? place;
     const known = new Map([...element.childNodes].map((node, place) => [keyOf(node, place), node]));
@@ -37,8 +37,8 @@ function renew(old, node) {
     return old;
 }
 
-// A double click means what it met first. Something else may be there by then: another button, a text, or the
-// customer's screen.
+// A double click belongs to the element of its first click. After that click, another button or the
+// customer's screen may be under the mouse.
 let clicked;
 document.addEventListener("mousedown", event => {
     if (event.detail < 2 || !clicked || event.target.closest("button") === clicked) return;
@@ -51,13 +51,14 @@ document.addEventListener("click", event => {
     else if (button !== clicked) event.stopImmediatePropagation();
 }, {capture: true});
 
-// Adds a panel to a place of the page: "customers" at the left, "session" above the largest, "picture", "side" at the
-// right, where panels share the room as tabs, or "machine". Returns its parts:
-//   body, actions   elements to fill; the actions stand beside the title
-//   show(isShown)   a panel that has nothing to do takes no room
-//   select()        brings it to the front of its tabs, which the document gets an event "front" for
-//   mark()          there is news: a dot on its tab until it comes to the front
-//   unmark()        takes the dot off, and returns whether there was one
+// Adds a panel to a place of the page: "customers" on the left, "session" above the largest place, "picture"
+// in it, "side" on the right with tabs, or "machine". Returns:
+//
+//     body, actions   elements to fill. The actions are beside the title.
+//     show(isShown)   shows or hides the panel
+//     select()        brings the panel to the front of its tabs. The document then gets an event "front".
+//     mark()          shows a dot on the tab until the panel comes to the front
+//     unmark()        removes the dot, and returns whether there was one
 export function addPanel(place, name, title) {
     const heading = make("h2", {id: `${name}-title`}, title);
     const actions = make("div", {class: "actions"});
@@ -118,7 +119,7 @@ function moveAlong(event) {
     next.focus();
 }
 
-// Puts a text into the technician's clipboard. The page hears of it as when keys have done so.
+// Copies a text into the technician's clipboard. The page is notified, as after Ctrl+C.
 export async function copy(text) {
     await navigator.clipboard.writeText(text);
     document.dispatchEvent(new Event("copy"));
@@ -127,7 +128,7 @@ export async function copy(text) {
 const timeOfDay = new Intl.DateTimeFormat("de", {timeStyle: "short"});
 export const clock = seconds => timeOfDay.format(seconds * 1000);
 
-// Shows for some seconds why something did not work.
+// Shows for some seconds why an action has failed.
 export function complain(error) {
     const note = make("div", {class: "complaint", role: "alert"}, error.message);
     document.body.append(note);

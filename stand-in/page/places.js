@@ -1,4 +1,4 @@
-// Closes what stands around the customer's screen, which then has its room: on a laptop that is most of the window.
+// Closes the places around the customer's screen, so that it gets their room. This helps on a laptop.
 import {make} from "./panels.js";
 import {watch} from "./sessions.js";
 
@@ -10,7 +10,7 @@ const buttons = [["customers", "Customers"], ["side", "Chat and more"], ["machin
         place.classList.toggle("closed", !isOpen);
         button.ariaPressed = isOpen;
         localStorage[`open-${id}`] = isOpen;
-        // Its news are seen now.
+        // The opened place shows its news, so its dot is removed.
         if (isOpen) place.querySelector("[role=tab][aria-selected=true]")?.click();
         tellNews();
     };
@@ -20,5 +20,5 @@ const buttons = [["customers", "Customers"], ["side", "Chat and more"], ["machin
     return {button, tellNews};
 });
 document.querySelector("#bar .places").append(...buttons.map(({button}) => button));
-// After the panels, which stand before this module in the page.
+// This runs after all panels, which the page loads before this module.
 watch(() => buttons.forEach(({tellNews}) => tellNews()));

@@ -1,4 +1,4 @@
-// The list of computers within reach. A click opens a session there.
+// The list of computers that technicians can reach without their users. A click opens a session there.
 import {devices, watchDevices} from "./devices.js";
 import {ask, confirm} from "./dialogs.js";
 import {addPanel, complain, make, refill} from "./panels.js";
@@ -9,7 +9,7 @@ const {body, show: showPanel} = addPanel("customers", "devices-panel", "Within r
 const list = make("ul", {class: "customers devices"});
 body.append(list);
 
-// One's own is shown again.
+// Opens a session, or shows the technician's own one again.
 async function open(device) {
     const own = [...sessions.values()].find(session =>
         session.device === device.number && session.stage !== "ended" && session.technician === me.name);

@@ -1,5 +1,5 @@
-// The messages on the data channel between this page and the customer's computer: a FlatBuffers buffer each, as Base64.
-// Fields are known by their place in the tables below, whose names are this page's own. What is 0 is left out.
+// The messages on the data channel between this page and the customer's computer. Each is a FlatBuffers
+// buffer as Base64. The tables below name the fields by their position. Fields with the value 0 are left out.
 
 const Rect = {left: "int32", top: "int32", right: "int32", bottom: "int32"};
 const Monitor = {id: "int32", name: "string", rect: Rect};
@@ -29,7 +29,7 @@ const scalars = {
     int32: ["getInt32", "setInt32", 4], float32: ["getFloat32", "setFloat32", 4],
 };
 
-// encode("SelectMonitor", {monitorId: 1})
+// Example: encode("SelectMonitor", {monitorId: 1})
 export function encode(name, values = {}) {
     const [type, schema] = toCustomer[name];
     const bytes = [0, 0, 0, 0];
@@ -42,7 +42,7 @@ export function encode(name, values = {}) {
     const align = () => { while (bytes.length % 4) bytes.push(0); };
     const reference = (from, to) => set(from, "setUint32", to - from);
 
-    // Each field gets four bytes, and what it refers to comes behind the table.
+    // Each field has four bytes. Referenced data comes after the table.
     function writeTable(schema, values) {
         const fields = Object.entries(schema);
         align();
@@ -76,13 +76,13 @@ export function encode(name, values = {}) {
     return btoa(String.fromCharCode(...bytes));
 }
 
-// {name: "MonitorList", monitors: [...], ...}; undefined for a message that this page does not know.
+// Returns {name: "MonitorList", monitors: [...], ...}, or undefined for an unknown message.
 export function decode(text) {
     const bytes = Uint8Array.from(atob(text), character => character.charCodeAt(0));
     const view = new DataView(bytes.buffer);
     const follow = position => position + view.getUint32(position, true);
 
-    // Where a table's field is; 0 when it was left out.
+    // The position of a field, or 0 when it was left out.
     function find(table, index) {
         const layout = table - view.getInt32(table, true);
         const entry = 4 + 2 * index;

@@ -1,4 +1,4 @@
-// The customer's screen, live.
+// Shows the customer's screen.
 import {addPanel, make} from "./panels.js";
 import {MediaConnection} from "./media.js";
 import {act, isAsked, isOfScreen, me, onCustomer, watch} from "./sessions.js";
@@ -17,19 +17,19 @@ const delay = make("button", {title: "How long it takes until a change on the sc
 const quality = make("span", {class: "quality", role: "img"});
 actions.append(quality, monitors, delay, size);
 
-// The session whose screen this is, while this window's technician helps there.
+// The session of this screen, while the technician of this window helps there.
 let session;
 let state = "";
 let isSeen = false;
-// Why the picture has stopped, until the computer tells what monitors it shows.
+// Why the picture has stopped. Cleared when the computer reports its monitors.
 let failure = "";
 
-// A computer that is away asks for a new offer when it comes back.
+// After a disconnection, the customer's computer asks for a new offer when it comes back.
 const signal = text => session?.isHere && act("signal", text);
 export const media = new MediaConnection(video, signal, {
     state(now) {
         state = now;
-        // After a short outage the same video goes on, which tells nobody.
+        // After a short interruption, the same video continues without an event.
         isSeen = now === "connected" && video.videoWidth > 0;
         explain();
     },
@@ -46,7 +46,7 @@ onCustomer("ComponentFailure", (from, {type, message}) => {
     if (from.number !== session?.number || type !== captureFailure) return;
     failure = message;
     explain();
-    // It may be late news: then there are monitors, and the computer tells them again.
+    // This may be an old message. If there are monitors, the computer reports them again.
     if (monitors.value) media.say("SelectMonitor", {monitorId: Number(monitors.value)});
 });
 
@@ -65,7 +65,7 @@ watch(now => {
     explain();
 });
 
-// Says why there is no picture. What was there before is then not to be seen any more.
+// Explains why there is no picture. The last picture is then hidden.
 function explain() {
     if (!session) return;
     const login = session.statuses.LoginScreenEvent?.event;
@@ -87,7 +87,7 @@ function explain() {
     if (why.textContent !== text) why.textContent = text;
     here.hidden = text !== elsewhere;
     reason.hidden = !text;
-    // Without a picture there is nothing to judge.
+    // Without a picture, there is no quality to show.
     quality.hidden = !!text || !quality.title;
     delay.disabled = !!text;
     video.classList.toggle("away", !!text);
@@ -133,7 +133,7 @@ function judge(value) {
     explain();
 }
 
-// -- The delay: a rectangle on the customer's screen, until it is seen here
+// -- The delay: measured with a rectangle on the customer's screen, until it is visible here
 
 const spot = {x: 16, y: 16, width: 48, height: 48};
 const sample = new OffscreenCanvas(1, 1).getContext("2d", {willReadFrequently: true});
@@ -149,7 +149,7 @@ delay.onclick = async () => {
     const start = performance.now();
     if (!media.say("DrawRectangle", {...spot, red: colour, green: colour, blue: colour})) return;
     delay.disabled = true;
-    // Each picture that the browser paints, since it does not tell of all that come.
+    // Check at each repaint of the browser, since it does not report every picture.
     while (Math.abs(brightness() - before) < 64 && performance.now() - start < 5000) {
         await new Promise(requestAnimationFrame);
     }

@@ -1,10 +1,9 @@
-// The two roads between the page and the service.
+// The connection between the page and the program.
 
 const listeners = new Map();
 
-// Calls the listener with each event of that name: an object, as the service has told it. A page that opens first
-// gets the events that say how things stand. The page itself adds two: "opened", before these, after which
-// everything comes anew, and "lost", when the service has gone.
+// Calls the listener for each event with this name. A new page first gets events with the present state. The
+// page itself adds "opened", before all of these, and "lost", when the connection has ended.
 export function on(event, listener) {
     if (!listeners.has(event)) listeners.set(event, []);
     listeners.get(event).push(listener);
@@ -14,8 +13,8 @@ function announce(message) {
     for (const listener of listeners.get(message.event) ?? []) listener(message);
 }
 
-// Gives the service a command, as it can be typed: tell("answer", 503). The last argument may be any text.
-// Returns the answer; throws with the reason when the command can't be followed.
+// Sends a command, as it can be typed: tell("answer", 503). The last argument can be any text. Returns the
+// answer. Throws the reason when the command fails.
 export async function tell(...words) {
     const response = await fetch("/control/", {method: "POST", body: words.join(" ")});
     const answer = (await response.text()).trimEnd();
@@ -23,7 +22,7 @@ export async function tell(...words) {
     return answer;
 }
 
-// To be called once, when all listeners are there.
+// Call this once, after all listeners were added.
 export function connect() {
     let isOpen = false;
     const socket = new WebSocket(`ws://${location.host}/page/events`);

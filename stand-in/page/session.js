@@ -1,4 +1,4 @@
-// What the technician does with the customer that the page shows, and how that stands.
+// The technician's actions for the customer that the page shows, and their results.
 import {nameOf, openSession, spaced, stageOf} from "./customers.js";
 import {devices, watchDevices} from "./devices.js";
 import {ask, confirm} from "./dialogs.js";
@@ -10,13 +10,13 @@ import {shortcut} from "./shortcuts.js";
 const {body, actions, show: showPanel} = addPanel("session", "session-panel", "Session");
 const title = document.getElementById("session-panel-title");
 
-// The computer is in another session, and begins this one afterwards.
+// The computer is in another session, and will begin this one after it.
 const isTaken = ({device}) => /OtherSessionIsInProgress/.test(devices.get(device)?.complaint);
 
 const isMine = session => session.technician === me.name;
 const isHelped = session => session.stage === "picked up" && isMine(session);
 
-// Each button stands there while its last part is true.
+// Each button is visible while its last entry returns true.
 const buttons = [
     ["p", "Pick up", "primary", () => act("pick-up", me.name), ({stage}) => stage === "arrived"],
     ["p", "Resume", "primary", () => act("resume"), session => session.stage === "on hold" && isMine(session)],
@@ -54,19 +54,19 @@ async function end() {
     if (await confirm("End this session?", what + loss, "End")) act("end");
 }
 
-// That a locked screen can't be seen is no failure, and shown already.
+// A locked screen can't be shown. This is no failure, and the page already says so.
 onCustomer("ComponentFailure", (session, failure) => {
     if (!isOfScreen(failure) || !loginScreenOf(session)) complain(new Error(`${nameOf(session)}: ${failure.message}`));
 });
 
-// Whether the user is "Locked" out, or "SignedOut"; empty when neither.
+// Returns "Locked", "SignedOut", or an empty text while a user is signed in.
 function loginScreenOf({statuses}) {
     const event = statuses.LoginScreenEvent?.event ??
         (statuses.ConnectToSession?.user_session_available === false ? "Locked" : "");
     return ["Locked", "SignedOut"].includes(event) ? event : "";
 }
 
-// Things that the technician should know at the moment.
+// Warnings and notes for the technician.
 function noticesOf({device, stage, isHere, answer, isPaused, statuses}) {
     if (stage === "waiting" && isTaken({device}))
         return [["warn", `Another session is running there. This one begins when it is over. ${devices.get(device).complaint}`]];

@@ -1,8 +1,8 @@
-// The support sessions, as the service tells them, and the one that the page shows.
+// The support sessions, and the one that the page shows.
 import {complain} from "./panels.js";
 import {on, tell} from "./service.js";
 
-// By number: what the service says of a session, its events, and the client's latest statuses.
+// By number: the state of a session, its events, and the latest statuses of its client.
 export const sessions = new Map();
 
 let chosen = Number(location.hash.slice(1));
@@ -14,13 +14,13 @@ export function choose(number) {
     announce();
 }
 
-// Calls the listener whenever the page shows another session or this one has changed, with the session if there is one.
+// Calls the listener when the page shows another session, or when the shown one has changed.
 const watchers = [];
 export const watch = watcher => watchers.push(watcher);
 const announce = () => watchers.forEach(watcher => watcher(current()));
 
-// Calls the listener with what a client says: onCustomer("ClipboardChanged", (session, {text}) => ...). The names are
-// those of src/session/protocol/backend.fbs.
+// Calls the listener for a client's message: onCustomer("ClipboardChanged", (session, {text}) => ...). The
+// names are those of src/session/protocol/backend.fbs.
 export function onCustomer(kind, listener) {
     on("customer", ({session, message}) => {
         const [said, value] = unwrap(message);
@@ -28,10 +28,10 @@ export function onCustomer(kind, listener) {
     });
 }
 
-// Some have long names in their schema, of which the last part is enough.
+// Some names in the schema are long. Their last part is enough.
 export const shortName = name => name.split("_").at(-1);
 
-// Of the failures that a client reports, one type has nothing to do with the picture.
+// Only one type of failure does not concern the picture.
 export const isOfScreen = failure => !!failure && failure.type !== 1;
 
 export const isFromCustomer = ({event_type, event}) => event_type === "ChatMessageReceived" && event.source === "Customer";
@@ -41,7 +41,7 @@ function unwrap({payload_type, payload}) {
     return part ? [shortName(payload[`${part}_type`]), payload[part] ?? {}] : [payload_type, payload];
 }
 
-// Does something in the session that the page shows: act("chat", text). Returns whether it could be done.
+// Sends a command for the shown session: act("chat", text). Returns whether it was successful.
 export async function act(command, ...words) {
     try {
         await tell(command, chosen, ...words);
@@ -54,8 +54,8 @@ export async function act(command, ...words) {
 
 export const isAsked = ({statuses}) => statuses.RemoteControlState?.state.reason === "PermissionQuestion";
 
-// Whether the computer lets itself be changed. It obeys nobody whose customer has said no or has paused, mostly without
-// a word: then the page says why nothing happens.
+// Whether the customer allows changes. After a refusal or during a pause, the computer ignores most orders
+// without an answer, so the page explains it.
 export function mayChange() {
     const {answer, isPaused, statuses} = current();
     const reason = answer === "denied" ? "The customer does not allow remote control." :
@@ -65,7 +65,8 @@ export function mayChange() {
     return !reason;
 }
 
-// What somebody has begun to write is for the customer whom the page showed then, and waits there.
+// A text that the technician has begun to write belongs to the customer who was shown then. It is kept for
+// that customer.
 export function keepApart(...fields) {
     const drafts = new Map();
     let shown;
@@ -77,7 +78,7 @@ export function keepApart(...fields) {
     });
 }
 
-// The panels with news of a session, by its id. They have their dots while the page shows it.
+// The panels with news, by session. Their dots are visible while the page shows the session.
 const news = new Map();
 export function tellNews(panel, session) {
     news.set(session.id, (news.get(session.id) ?? new Set()).add(panel));
@@ -92,7 +93,7 @@ watch(session => {
     news.get(shownId)?.forEach(panel => panel.mark());
 });
 
-// Who sits here. Two windows can play two technicians: each keeps the name that it began with.
+// The technician's name. Two windows can have different technicians, and each keeps its name.
 sessionStorage.technician ??= localStorage.technician ?? "Alex";
 export const me = {
     get name() {
@@ -118,7 +119,7 @@ on("sessions", ({all}) => {
 on("session", state => {
     const session = sessions.get(state.number) ?? {events: [], statuses: {}};
     sessions.set(state.number, Object.assign(session, state));
-    // A new one takes the place of one that is over, never that of somebody who is being helped.
+    // A new session replaces a finished one on the page, but never an open one.
     if (isOpen(state) && !isOpen(current())) choose(state.number);
     else announce();
 });
@@ -126,11 +127,11 @@ on("happened", ({session, it}) => sessions.get(session).events.push(it));
 on("customer", ({session, message}) => {
     const [kind, value] = unwrap(message);
     const known = sessions.get(session);
-    // What a client said before it came back holds no longer.
+    // Statuses from before a new connection are obsolete.
     if (kind === "ConnectToSession") known.statuses = {};
-    // The latest is the last.
+    // Delete the old entry first, so that the latest status is the last one.
     delete known.statuses[kind];
     known.statuses[kind] = value;
-    // It comes every second, and only its own view has a use for it.
+    // This status comes every second, and only one panel uses it.
     if (kind !== "SystemInformation") announce();
 });

@@ -1,4 +1,5 @@
-// Keys that lead somewhere while nobody is typing. Of places that share one, the visible counts.
+// Keys that select a place while the technician is not typing. When places share a key, the visible one
+// counts.
 import {make} from "./panels.js";
 
 const places = [];
@@ -8,14 +9,15 @@ export function onKey(key, element, go) {
     element.setAttribute("aria-keyshortcuts", key);
 }
 
-// Presses the button, which shows its key.
+// The key presses the button. The button shows the key.
 export function shortcut(key, button) {
     onKey(key, button, () => button.click());
     button.append(" ", make("kbd", {}, key.toUpperCase()));
     return button;
 }
 
-// A key counts when it stays alone. Somebody who begins a sentence beside the chat means none of them.
+// A key only counts when no other key follows at once: the technician may have begun to write without
+// selecting the chat.
 const pauseMs = 250;
 let waiting;
 

@@ -1,4 +1,4 @@
-// The name under which this window helps.
+// The technician's name in this window.
 import {ask} from "./dialogs.js";
 import {make} from "./panels.js";
 import {me, watch} from "./sessions.js";

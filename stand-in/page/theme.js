@@ -1,4 +1,4 @@
-// Light or dark: as the system has it, until somebody chooses.
+// Light or dark colours: those of the system, until the technician chooses.
 const button = document.getElementById("theme");
 const dark = matchMedia("(prefers-color-scheme: dark)");
 

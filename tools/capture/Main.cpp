@@ -1,4 +1,4 @@
-// Shows the simulated machine's screen as the client captures it; see its help.
+// Shows the screen of the simulated machine as the client captures it. See the help of the program.
 
 #include <QApplication>
 #include <QSocketNotifier>
@@ -60,7 +60,7 @@ public:
     void onAdded() override {}
 };
 
-// Captures until it ends, with another capturer for other monitors.
+// Captures until it ends. When the monitors change, it starts a new capturer.
 class Capture final : private rc::IDisplayObserver {
 public:
     explicit Capture(const Wishes& wishes) {
@@ -81,7 +81,7 @@ public:
 
 private:
     void start() {
-        // Its last picture still asks it for the cost.
+        // The last picture still asks the capturer for its cost.
         if (_capturer) _capturer->OnVideoFrameSinkChange(nullptr);
         _capturer = nullptr;
         _capturer = rc::ScreenCapturerFactory::create(
@@ -96,7 +96,7 @@ private:
     void onDisplayChanged() override { start(); }
     void reinitScreenCapture() override { start(); }
 
-    // Only the second road counts.
+    // Only the fallback capturer has statistics.
     IQDMScreenStat& statistics() { return static_cast<rc::ScreenCapturer&>(*_capturer).statistics(); }
 
     QString tellCost() {
@@ -114,7 +114,7 @@ private:
     std::unique_ptr<rc::IScreenCapturer> _capturer;
 };
 
-// Its windows are where the caller is, its pictures come from the machine.
+// The window appears on the caller's display, and the pictures come from the machine.
 void enterMachine() {
     const auto display = platform::setting("display");
     if (display.empty()) return;
@@ -165,7 +165,7 @@ int main(int count, char** values) {
         chooseMachine(true);
         const char* const host = std::getenv("DISPLAY");
         if (!wishes.picture.empty() || !host || !*host) ::setenv("QT_QPA_PLATFORM", "offscreen", 1);
-        // Qt complains of a session without one, such as root's.
+        // Qt prints a warning when this variable is missing, for example for root.
         ::setenv("XDG_RUNTIME_DIR", platform::machineFolder().c_str(), 0);
         const QApplication application(count, values);
         enterMachine();

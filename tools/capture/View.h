@@ -7,10 +7,10 @@
 
 #include "qdmmedialib.h"
 
-// Shows the latest picture in a window, with what it has cost. S saves it.
+// Shows the latest picture and its cost in a window. The key S saves the picture.
 class View final : public QWidget, public qdmmedialib::IVideoFrameSink {
 public:
-    // What the latest picture has cost, for people. Called on the thread that makes the pictures.
+    // Returns the cost of the latest picture as a text. Called on the thread that makes the pictures.
     using TellCost = std::function<QString()>;
 
     explicit View(TellCost tellCost);
@@ -18,7 +18,7 @@ public:
     // qdmmedialib::IVideoFrameSink
     void push(qdmmedialib::IVideoFrame* frame) override;
 
-    // Null until the first one has come.
+    // Null before the first picture.
     QImage picture() const;
 
 protected:

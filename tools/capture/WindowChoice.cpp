@@ -36,7 +36,7 @@ bool WindowChoice::isNamed(const platform::DesktopWindow& window) const {
 bool WindowChoice::AddFilteredWindows(CQDMWindows& windows) const {
     const auto& all = _tree.look();
     if (!_screen.isAlive()) return false;
-    // A menu may say nothing of itself. The upper bits of its number tell which program has made it.
+    // A menu may have no properties. The upper bits of a window's number identify its program.
     const auto programOf = [this](const platform::DesktopWindow& window) {
         return window.window & ~xcb_get_setup(_screen.connection())->resource_id_mask;
     };

@@ -6,11 +6,11 @@
 #include "platform/desktop/WindowTree.h"
 #include "screen/display/Window.h"
 
-// Windows as people name them: all of a program, by the second text that `xprop WM_CLASS` tells, or a single
-// one by its number, with its menus and dialogs. Used on one thread at a time.
+// Selects windows by names: all windows of a program, by the second text of `xprop WM_CLASS`, or a single
+// window by its number, with its menus and dialogs. Used on one thread at a time.
 class WindowChoice final : public IQDMWindowFilter {
 public:
-    // "XTerm,0x1400003"
+    // For example "XTerm,0x1400003".
     explicit WindowChoice(const std::string& names);
 
     // IQDMWindowFilter

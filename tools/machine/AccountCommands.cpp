@@ -27,7 +27,7 @@ void list(const Arguments&) {
     printTable(rows);
 }
 
-// What Windows accepts. It becomes the name of a folder too, so that only dots and blanks can't do.
+// The rules of Windows. The name is also used for a folder, so it can't consist of dots and blanks only.
 bool isUserName(const std::wstring& name) {
     return name.size() <= 20 && name.find_first_of(L"\"/\\[]:;|=,+*?<>@") == name.npos &&
            name.find_first_not_of(L". ") != name.npos &&
@@ -47,14 +47,14 @@ void put(const Arguments& arguments) {
     putAccount(name, kind == "administrator");
 }
 
-// A terminal does not show what is typed.
+// The terminal does not show the typed characters.
 std::string readSecret(const char* question) {
     termios before{};
     const bool isTerminal = tcgetattr(STDIN_FILENO, &before) == 0;
     if (isTerminal) {
         std::cout << question << std::flush;
         auto silent = before;
-        // Ctrl+C becomes a character, or it would leave the terminal silent.
+        // Ctrl+C becomes a normal character here. Otherwise it would leave the terminal without echo.
         silent.c_lflag &= ~static_cast<tcflag_t>(ECHO | ISIG);
         tcsetattr(STDIN_FILENO, TCSANOW, &silent);
     }

@@ -1,5 +1,5 @@
 #pragma once
 
-// Without a MACHINE_DIR, takes the machine of the ./run that is at work in this checkout: that holds a lock
-// beside its folder. Says so when it is another one, if asked.
+// Without MACHINE_DIR, chooses the machine of the ./run that is active in this checkout. It finds it by its
+// lock file. With `saysSo`, prints a note about the choice.
 void chooseMachine(bool saysSo);

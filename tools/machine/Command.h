@@ -6,22 +6,22 @@
 
 using Arguments = std::vector<std::string>;
 
-// One thing that `machine` can do. Its arguments are counted before it runs.
+// A command of `machine`. The number of its arguments is checked before it runs.
 struct Command {
     const char* name;
-    // As the help shows them: NAME, or [NAME] for what may be left out.
+    // As the help shows them: NAME, or [NAME] for an optional one.
     const char* arguments;
     const char* help;
     void (*run)(const Arguments& arguments);
 };
 
-// Ends a command with a sentence for the person who gave it.
+// Ends a command with a message for its user.
 class Refusal : public std::runtime_error {
 public:
     using std::runtime_error::runtime_error;
 };
 
-// The commands, in the order of the help; each group has a file of its own.
+// All commands, in the order of the help. Each group has a file of its own.
 extern const std::vector<Command> sessionCommands;
 extern const std::vector<Command> accountCommands;
 extern const std::vector<Command> settingCommands;

@@ -76,7 +76,7 @@ std::string describe(const registry::Value& value) {
     if (value.type == REG_DWORD) return readNumber<DWORD>(value.data);
     if (value.type == REG_QWORD) return readNumber<DWORD64>(value.data);
     if (registry::isText(value.type)) {
-        // The zeros that end a text are not part of it; those between the texts of a list become commas.
+        // Removes the final zeros. Zeros between the texts of a list become commas.
         std::string text(value.data.begin(), value.data.end());
         text.erase(text.find_last_not_of('\0') + 1);
         std::string quoted = "\"";
@@ -95,7 +95,7 @@ std::string describe(const registry::Value& value) {
 void showKey(registry::KeyId key, const std::string& path) {
     const auto values = registry::values(key);
     const auto subkeys = registry::subkeys(key);
-    // A key that only leads to others shows in their paths.
+    // A key without values is visible in the paths of its subkeys.
     if (!values.empty() || subkeys.empty()) std::puts(path.c_str());
     for (const auto& value : values) {
         std::printf("    %s = %s\n", value.name.empty() ? "(default)" : text::toUtf8(value.name).c_str(),
@@ -126,7 +126,7 @@ struct Place {
     std::wstring path;
 };
 
-// Slashes spare a person the quotes.
+// Also accepts slashes, since backslashes need quotes in a shell.
 Place findPlace(const std::string& text) {
     auto path = text::toWide(text);
     if (path.find(L'\\') == path.npos) std::replace(path.begin(), path.end(), L'/', L'\\');

@@ -1,4 +1,4 @@
-// The `machine` command: looks at a simulated machine, and plays its user and its administrator.
+// The command `machine`: shows a simulated machine, and plays its user and its administrator.
 
 #include <algorithm>
 #include <clocale>
@@ -30,7 +30,7 @@ void printHelp(std::FILE* out) {
     std::fputs("\nMACHINE_DIR names another machine.\n", out);
 }
 
-// "NAME [VALUE]" takes one or two.
+// "NAME [VALUE]" accepts one or two arguments.
 bool takes(const Command& command, std::size_t count) {
     const std::string form = command.arguments;
     const auto optional = static_cast<std::size_t>(std::count(form.begin(), form.end(), '['));

@@ -37,7 +37,7 @@ bool isOfClient(const std::filesystem::path& program) {
     return program.filename().string().rfind(brand, 0) == 0;
 }
 
-// "Service" for the client's VeyradeskService.exe.
+// Returns "Service" for the client's VeyradeskService.exe.
 std::string shortName(const std::filesystem::path& program) {
     return program.stem().string().substr(isOfClient(program) ? brand.size() : 0);
 }
@@ -63,7 +63,7 @@ void list(const Arguments&) {
     printTable(rows);
 }
 
-// Sends a signal to one process by its number, or to all that run a program of the client.
+// Sends a signal to a process by its number, or to all processes with this program of the client.
 void send(const Arguments& arguments, int number, const char* done) {
     const auto& wanted = arguments[0];
     std::vector<std::string> names;
@@ -73,7 +73,7 @@ void send(const Arguments& arguments, int number, const char* done) {
         if (isOfClient(process.executable)) names.push_back(name);
         const bool isNamed = isOfClient(process.executable) && strcasecmp(wanted.c_str(), name.c_str()) == 0;
         if (!isNamed && wanted != std::to_string(process.id)) continue;
-        // Held by its descriptor: its id may be another program's by now.
+        // Hold the process by its descriptor: its id may already belong to another program.
         const auto held = HostProcess::open(process.id);
         if (!held || held->descriptor() < 0 || held->executable() != process.executable) continue;
         if (syscall(SYS_pidfd_send_signal, held->descriptor(), number, nullptr, 0) != 0) continue;
@@ -116,11 +116,11 @@ struct User {
     bool operator==(const User& other) const { return name == other.name && isLocked == other.isLocked; }
 };
 
-// What somebody who watches the machine can see. A process is known by its id and its start.
+// The visible state of the machine. A process is identified by its id and its start.
 struct View {
     std::map<std::int64_t, Program> programs;
     std::map<DWORD, User> users;
-    // That waits for the user's consent.
+    // The program whose consent prompt is open.
     std::string prompt;
 
     bool operator==(const View& other) const {
@@ -132,7 +132,7 @@ milliseconds sinceEpoch() {
     return std::chrono::duration_cast<milliseconds>(system_clock::now().time_since_epoch());
 }
 
-// When the host was started; the times of processes count from there.
+// The start of the host. Processes store their start relative to it.
 milliseconds hostStart() {
     timespec sinceStart{};
     clock_gettime(CLOCK_BOOTTIME, &sinceStart);
@@ -247,7 +247,7 @@ void watch(const Arguments& arguments) {
     std::setvbuf(stdout, nullptr, _IOLBF, 0);
     auto known = look();
     if (!arguments.empty()) printObject(known);
-    // Until its reader has gone. An output that can't lose one never says so.
+    // Sleep until the reader of the output has gone. Some outputs never report this.
     pollfd reader{STDOUT_FILENO, 0, 0};
     while (poll(&reader, 1, 200) == 0) {
         auto view = look();

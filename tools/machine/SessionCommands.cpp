@@ -24,7 +24,7 @@ Session chosenSession(const Arguments& arguments) {
     return *session;
 }
 
-// A change that a person can make to a session, which may refuse it.
+// Runs a change of a session, and prints whether it was possible.
 void change(const Arguments& arguments, bool (*make)(DWORD), const char* done, const char* refused) {
     const auto session = chosenSession(arguments);
     if (!make(session.id)) throw Refusal("session " + std::to_string(session.id) + " " + refused);

@@ -38,7 +38,7 @@ void set(const Arguments& arguments) {
     if (arguments[0] == "composition") announceComposition();
 }
 
-// Takes the certificates of a PEM file.
+// Adds all certificates of a PEM file.
 void trust(const Arguments& arguments) {
     const openssl::Bio file(BIO_new_file(arguments[0].c_str(), "r"));
     int count = 0;

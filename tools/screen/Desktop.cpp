@@ -17,7 +17,7 @@ Desktop::Desktop(const QString& note) : _note(note) {
         _wallpaper.load(QString::fromStdString(platform::setting("wallpaper")));
         update();
     };
-    // Another one may come meanwhile: who looks first would miss it.
+    // Watch the folder first, so that no change is missed.
     _changes.addPath(QString::fromStdString(platform::wallpaperFolder().string()));
     showWallpaper();
     connect(&_changes, &QFileSystemWatcher::directoryChanged, this, showWallpaper);
@@ -27,7 +27,7 @@ void Desktop::paintEvent(QPaintEvent*) {
     _isPainted = true;
     QPainter painter(this);
     if (!_wallpaper.isNull()) {
-        // The whole screen, in the picture's own proportions.
+        // Fills the screen and keeps the picture's proportions.
         const auto size = _wallpaper.size().scaled(this->size(), Qt::KeepAspectRatioByExpanding);
         QRect place({}, size);
         place.moveCenter(rect().center());

@@ -4,7 +4,7 @@
 #include <QPixmap>
 #include <QWidget>
 
-// What a screen shows where no window is.
+// The background of the screen.
 class Desktop : public QWidget {
 public:
     explicit Desktop(const QString& note);
@@ -15,7 +15,7 @@ private:
     void paintEvent(QPaintEvent*) override;
 
     const QString _note;
-    // The user's choice, or nothing.
+    // The user's picture, or nothing.
     QPixmap _wallpaper;
     QFileSystemWatcher _changes;
     bool _isPainted = false;

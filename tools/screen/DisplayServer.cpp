@@ -13,7 +13,8 @@
 
 namespace {
 
-// The file of X programs for keys; this one fits every display. Numbers have two bytes, the higher one first.
+// Writes the key file for X programs. The entry is valid for every display. Numbers have two bytes, with the
+// higher one first.
 void writeKey(const std::string& path) {
     const auto withLength = [](const std::string& text) {
         return '\0' + std::string(1, char(text.size())) + text;
@@ -30,7 +31,7 @@ void writeKey(const std::string& path) {
     if (!file.flush()) throw std::runtime_error("can't write " + path);
 }
 
-// Empty when the server has ended instead.
+// Starts the X server and returns its display. Empty when the server has ended instead.
 std::string startAndAsk(std::vector<std::string> arguments) {
     int ends[2];
     if (::pipe2(ends, O_CLOEXEC) != 0) return {};

@@ -1,4 +1,4 @@
-// Puts a screen on the simulated machine, or takes a picture of it; see its help.
+// Starts a screen for the simulated machine, or saves a picture of it. See the help of the program.
 
 #include <unistd.h>
 
@@ -45,7 +45,8 @@ struct Wishes {
     bool hasTray = false;
 };
 
-// Its programs begin to see it with their next start. Whoever sees the display needs the key at once.
+// Programs use the screen from their next start on. Store the key first: a program that sees the display
+// needs it at once.
 void setScreen(const DisplayServer& screen) {
     platform::setSetting("display-authority", screen.authority);
     platform::setSetting("display", screen.display);
@@ -56,35 +57,35 @@ void enter(const DisplayServer& screen) {
     ::setenv("XAUTHORITY", screen.authority.c_str(), 1);
     ::unsetenv("WAYLAND_DISPLAY");
     ::setenv("QT_QPA_PLATFORM", "xcb", 1);
-    // Qt complains of a session without one, such as root's.
+    // Qt prints a warning when this variable is missing, for example for root.
     ::setenv("XDG_RUNTIME_DIR", platform::machineFolder().c_str(), 0);
 }
 
-// Without it, programs take the scale from what the server says of its size in millimetres. That is a little
-// off, and every line of theirs is blurred.
+// Without this value, programs calculate the scale from the server's size in millimetres. The result is
+// slightly wrong and makes all lines blurred.
 void setResolution() {
     constexpr char resources[] = "Xft.dpi:\t96\n";
     const platform::Screen screen;
     const auto change = xcb_change_property_checked(screen.connection(), XCB_PROP_MODE_REPLACE, screen.root(),
                                                     XCB_ATOM_RESOURCE_MANAGER, XCB_ATOM_STRING, 8,
                                                     sizeof(resources) - 1, resources);
-    // What has not arrived when the connection goes is lost.
+    // Wait for the answer: requests that have not arrived are lost when the connection closes.
     std::free(xcb_request_check(screen.connection(), change));
 }
 
-// Returns when the desktop can be seen: whoever came earlier would see the whole screen change. A window
-// manager that comes later takes all windows off the screen for a moment.
+// Waits until the desktop is visible. Otherwise programs would see the whole screen change. A window manager
+// that starts later also hides all windows for a moment.
 void showWhole(Desktop& desktop) {
     const platform::Screen screen;
     const auto hasManager = [&] {
         const auto name = screen.findAtom("_NET_SUPPORTING_WM_CHECK");
         return !platform::propertyOf(screen, screen.root(), name).empty();
     };
-    // A screen that lacks one of them is better than none.
+    // After this time, go on without the window manager or the desktop.
     const QDeadlineTimer end(20000);
     for (; !desktop.isPainted() && !end.hasExpired(); QThread::msleep(5)) {
         if (desktop.isVisible()) {
-            // A window manager that has just begun loses what it is asked.
+            // A window manager that is just starting can lose requests, so repeat them.
             xcb_map_window(screen.connection(), static_cast<xcb_window_t>(desktop.winId()));
             xcb_flush(screen.connection());
         } else if (hasManager()) {
@@ -100,7 +101,7 @@ int takePicture(int count, char** values, const std::string& file) {
     if (screen.display.empty()) throw std::runtime_error("the machine has no screen");
     enter(screen);
     const QGuiApplication application(count, values);
-    // All monitors. Places are counted from this one's corner.
+    // All monitors. Positions are relative to the corner of this one.
     auto* const monitor = QGuiApplication::primaryScreen();
     const auto all = monitor->virtualGeometry().translated(-monitor->geometry().topLeft());
     const auto picture = monitor->grabWindow(0, all.x(), all.y(), all.width(), all.height());

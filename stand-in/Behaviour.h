@@ -6,27 +6,28 @@
 
 #include "Network.h"
 
-// How the service treats its clients. Commands change it while it runs; they themselves are always answered.
-class Manners {
+// The way in which the servers treat their clients. Commands change it at any time. Commands themselves are
+// always answered.
+class Behaviour {
 public:
-    explicit Manners(const net::any_io_executor& executor) : _executor(executor), _speaks(executor) {}
+    explicit Behaviour(const net::any_io_executor& executor) : _executor(executor), _speaks(executor) {}
 
-    // Instead of the proper answer, also to requests for a link.
+    // Sent instead of the normal answer, also to requests for a link.
     struct Refusal {
         unsigned status;
-        bool closes; // the connection; otherwise it stays open, as HTTP has it
+        bool closes; // closes the connection after the answer
     };
     std::optional<Refusal> refusal;
-    // Before each answer.
+    // The time before each answer.
     std::chrono::milliseconds delay{0};
-    // Grows with each cut of the line. A file that is on its way breaks off.
+    // Increases each time the command "cut" is given. Transfers then break off.
     unsigned cuts = 0;
-    // Links send back what they receive.
+    // Links send back the messages that they receive.
     bool echoes = false;
-    // Members of a JSON object, in front of all that a session or an agent begins with.
+    // Extra members for the parameters of all sessions and agents, as JSON text.
     std::string parameters;
 
-    // Nothing leaves for a client while it is silent, not even the answer to a ping.
+    // While this is true, clients get no data at all, not even the answer to a ping.
     bool isSilent() const { return _isSilent; }
     void setSilent(bool silent) {
         _isSilent = silent;
@@ -34,7 +35,7 @@ public:
     }
     Condition& speaks() { return _speaks; }
 
-    // Returns when it is time to answer; whether that took a while.
+    // Waits until it is time to answer. Returns whether that took a while.
     bool pause(Yield yield) {
         const bool waits = _isSilent || delay.count() > 0;
         if (delay.count() > 0) {
