@@ -133,36 +133,36 @@ std::string HttpQuery::responseHeader(const std::string& name) const {
 }
 
 // Only the main thread, where the query was made, can move it to another thread.
-void HttpQuery::settle(QThread& thread) {
-    if (!std::exchange(_isSettled, true)) moveToThread(&thread);
+void HttpQuery::moveToOwnThread(QThread& thread) {
+    if (!std::exchange(_hasMoved, true)) moveToThread(&thread);
 }
 
-void HttpQuery::settleForFile() {
-    if (_isSettled) return;
+void HttpQuery::moveToFileThread() {
+    if (_hasMoved) return;
     _heldThread = _fileThread();
-    settle(*_heldThread);
+    moveToOwnThread(*_heldThread);
 }
 
 void HttpQuery::execute() {
     _responseText.clear();
-    settle(_usualThread);
+    moveToOwnThread(_usualThread);
     post(this, category(), "internalExecute", [this] { internalExecute(); });
 }
 
 void HttpQuery::downloadFile(const std::string& path) {
-    settleForFile();
+    moveToFileThread();
     post(this, category(), "internalDownloadFile",
          [this, path = QString::fromStdString(path)] { internalDownloadFile(path); });
 }
 
 void HttpQuery::transferFile(const std::string& path) {
-    settleForFile();
+    moveToFileThread();
     post(this, category(), "internalTransferFile",
          [this, path = QString::fromStdString(path)] { internalTransferFile(path); });
 }
 
 void HttpQuery::abort() {
-    settle(_usualThread);
+    moveToOwnThread(_usualThread);
     post(this, category(), "internalAbort", [this] { internalAbort(); });
 }
 
@@ -186,7 +186,7 @@ void HttpQuery::ignoreSslErrors(const std::vector<SslError::ErrorCode>& errors) 
 }
 
 void HttpQuery::detach() {
-    settle(_usualThread);
+    moveToOwnThread(_usualThread);
     resetHandlers();
     _owner.end();
 }
@@ -243,7 +243,7 @@ bool HttpQuery::prepare() {
             [this](const QNetworkProxy&, const QAuthenticator* question) {
                 _proxyAuthenticator->askOwner(*question);
             });
-    way().SetHindrance(network::Hindrance::None);
+    connectivity().SetHindrance(network::Hindrance::None);
 
     // Qt would also open local files.
     const auto scheme = _request.url().scheme();
@@ -262,7 +262,7 @@ void HttpQuery::follow(QNetworkReply* reply) {
     connect(reply, &QNetworkReply::finished, this, &HttpQuery::onReplyFinished);
 }
 
-void HttpQuery::judge(const QByteArray& beginning) {
+void HttpQuery::checkAnswer(const QByteArray& beginning) {
     // A downloaded file may be a web page itself.
     const bool mayBePage =
         _download && QFileInfo(_filePath.c_str()).suffix().contains("htm", Qt::CaseInsensitive);
@@ -272,7 +272,7 @@ void HttpQuery::judge(const QByteArray& beginning) {
 
 void HttpQuery::onReadyRead() {
     const auto bytes = _reply->readAll();
-    if (!_isSuccess) judge(bytes);
+    if (!_isSuccess) checkAnswer(bytes);
     if (_download) return takeDownloaded(bytes);
     _responseBody.insert(_responseBody.end(), bytes.begin(), bytes.end());
 }
@@ -287,7 +287,7 @@ void HttpQuery::onSslErrors(const QList<QSslError>& errors) {
 
 void HttpQuery::onReplyFinished() {
     if (_reply->bytesAvailable() > 0) onReadyRead();
-    if (!_isSuccess) judge({});
+    if (!_isSuccess) checkAnswer({});
     auto* const reply = _reply.data();
     _reply = nullptr;
     reply->deleteLater();
@@ -311,9 +311,10 @@ void HttpQuery::onReplyFinished() {
         qCCritical(category) << "network error:" << reply->error();
         // After a good start, a failure has many possible reasons.
         if (status == 0)
-            way().SetHindrance(findHindrance(reply->error(), _sslErrors, way().GetHindrance()));
+            connectivity().SetHindrance(
+                findHindrance(reply->error(), _sslErrors, connectivity().GetHindrance()));
         else if (!hasSucceeded)
-            way().SetHindrance(network::toHindrance(static_cast<unsigned>(status)));
+            connectivity().SetHindrance(network::toHindrance(static_cast<unsigned>(status)));
     }
     finish(_filePath.empty() ? error : finishFile(error));
 }

@@ -86,8 +86,8 @@ private:
     void call(Function handler, const char* missing, const Arguments&... arguments) const;
 
     // Moves the query to its thread, at the first call only.
-    void settle(QThread& thread);
-    void settleForFile();
+    void moveToOwnThread(QThread& thread);
+    void moveToFileThread();
 
     // These functions run on the query's thread.
     void internalExecute();
@@ -99,9 +99,9 @@ private:
     void internalAbort();
     void stop();
     bool prepare();
-    network::INetworkConnectivity& way() const { return *_proxyAuthenticator->connectivity(); }
+    network::INetworkConnectivity& connectivity() const { return *_proxyAuthenticator->connectivity(); }
     void follow(QNetworkReply* reply);
-    void judge(const QByteArray& beginning);
+    void checkAnswer(const QByteArray& beginning);
     void onReadyRead();
     void onSslErrors(const QList<QSslError>& errors);
     void onReplyFinished();
@@ -140,7 +140,7 @@ private:
     QThread& _usualThread;
     const FileThread _fileThread;
     std::shared_ptr<QThread> _heldThread;
-    bool _isSettled = false;
+    bool _hasMoved = false;
 
     // Used on the query's thread.
     const OwnerCalls _owner;

@@ -146,7 +146,7 @@ void WebSocketLink::deliver(int size, Call call) {
 
 void WebSocketLink::internalOpen(const QNetworkRequest& request) {
     qCDebug(category, "opening with URL: %s", shownUrl(request.url()).c_str());
-    way().SetHindrance(Hindrance::None);
+    connectivity().SetHindrance(Hindrance::None);
     makeSocket();
     const auto proxies =
         _search.find(request.url().scheme().toStdString(), request.url().host().toStdString());
@@ -168,7 +168,7 @@ void WebSocketLink::internalClose() {
 void WebSocketLink::onWebSocketConnected() {
     _limit.stop();
     _wasConnected = true;
-    way().SetHindrance(Hindrance::None);
+    connectivity().SetHindrance(Hindrance::None);
     // The proxy let the link through, so an open question for a password is obsolete.
     _proxyAuthenticator->requestCancelled();
     report("websocket-connected", {{"url", shownUrl(_socket->requestUrl())}});
@@ -217,12 +217,13 @@ void WebSocketLink::end() {
     }
     if (_wasConnected) {
         // The link worked, so a hindrance that a file transfer has reported is not the link's.
-        way().SetHindrance(Hindrance::None);
+        connectivity().SetHindrance(Hindrance::None);
     } else if (!_wasClosed) {
         const auto status = statusIn(_errorText);
-        way().SetHindrance(status ? network::toHindrance(status)
-                                  : findHindrance(_error.value_or(QAbstractSocket::UnknownSocketError),
-                                                  _sslErrors, way().GetHindrance()));
+        connectivity().SetHindrance(status
+                                        ? network::toHindrance(status)
+                                        : findHindrance(_error.value_or(QAbstractSocket::UnknownSocketError),
+                                                        _sslErrors, connectivity().GetHindrance()));
     }
     if (_error) handleError(*_error);
     if (_wasConnected || !_wasClosed) {
@@ -252,7 +253,7 @@ void WebSocketLink::report(const char* tag, std::map<std::string, common::metric
     _metrics.report({tag, std::move(values)});
 }
 
-network::INetworkConnectivity& WebSocketLink::way() const {
+network::INetworkConnectivity& WebSocketLink::connectivity() const {
     return *_proxyAuthenticator->connectivity();
 }
 

@@ -76,7 +76,7 @@ private:
     void end();
     void handleError(QAbstractSocket::SocketError error);
     void report(const char* tag, std::map<std::string, common::metrics::MetricValue> values);
-    network::INetworkConnectivity& way() const;
+    network::INetworkConnectivity& connectivity() const;
     bool isConnected() const;
 
     Owner& _owner;

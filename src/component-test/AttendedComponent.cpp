@@ -38,7 +38,7 @@ const rapidjson::Value& memberOf(const rapidjson::Value& value, const char* name
     return found == value.MemberEnd() ? none : found->value;
 }
 
-// An empty text when there is none.
+// Returns an empty text when there is no such member.
 std::string textOf(const rapidjson::Value& value, const char* name) {
     const auto& text = memberOf(value, name);
     return text.IsString() ? text.GetString() : "";
@@ -92,7 +92,7 @@ void AttendedComponent::putInPickedUpState() {
     sendAsServer(createPickedUp(), false);
 }
 
-// Of each text only the first character is typed.
+// Only types the first character of the text.
 void AttendedComponent::injectRcEvents(const char* text) {
     _logger.info("Injecting %s RC events into Attended.", text);
     for (; *text; ++text) sendAsPage(createTextInputMessage(text));
@@ -165,7 +165,7 @@ void AttendedComponent::endSessionAsCustomer() {
 void AttendedComponent::changeScreenShareState(const ScreenShareState& state) {
     _logger.debug("Change screen share state: %s by customer", nameOf(shareNames, state));
     {
-        // The stream also rests for other reasons, and earlier ones say nothing of this one.
+        // The stream may have stopped for another reason before, so earlier reports don't count.
         const std::lock_guard lock(_mutex);
         auto& now = _state;
         (state == ScreenShareState::CustomerPaused ? now.screenSharingPauseReceivedToMedia
@@ -214,7 +214,7 @@ void AttendedComponent::resetIpcState() {
         _ipcController.disconnectApplication(Kind::Attended, true);
         _ipcController.disconnectApplication(Kind::AttendedUi, true);
     });
-    // After that nobody dials again by itself.
+    // The processes don't connect by themselves after this.
     connect();
 }
 
@@ -223,7 +223,7 @@ void AttendedComponent::logState() {
     _logger.debug("%s", _state.toString().c_str());
 }
 
-// -- What it hears
+// -- Events
 
 void AttendedComponent::setConnected(const std::string& name, bool isConnected) {
     const std::lock_guard lock(_mutex);
@@ -233,7 +233,7 @@ void AttendedComponent::setConnected(const std::string& name, bool isConnected) 
     if (kind != Kind::Attended) return;
     _state.attendedConnected = isConnected;
     if (!isConnected) return;
-    // Another process, for which its predecessor's words count nothing.
+    // This is a new process, so the reports of the former one don't count.
     _state.checkpoints.clear();
     _state.restartMessagesArrived = _state.inPickedUpState = _state.componentsConnected = false;
 }
@@ -299,7 +299,7 @@ void AttendedComponent::takeSessionEvent(const rapidjson::Value& payload) {
 }
 
 void AttendedComponent::takeStatus(const rapidjson::Value& payload) {
-    // The servers count them from 0, and the tests from 1.
+    // The servers count these from 0, and the tests from 1.
     static const std::map<std::string, SessionChange> changes{{"Locked", SessionChange::ScreenLock},
                                                               {"Unlocked", SessionChange::ScreenUnlock},
                                                               {"SignedOut", SessionChange::SignOut},
@@ -411,7 +411,7 @@ bool AttendedComponent::attendedGracefullyQuit() const {
     return read(&State::attendedGracefullyQuit);
 }
 
-// The windows answer with the text, the number of lines and that of different ones.
+// The windows answer with the text, the number of lines with it, and the number of different lines.
 bool AttendedComponent::checkChatLines(const std::string& text, int count) {
     const auto number = std::to_string(count);
     if (hasCheckpoint((text + ' ' + number + ' ' + number).c_str())) return true;

@@ -15,20 +15,20 @@
 
 namespace componenttest {
 
-// Stands in for everything around an attended session while the client's own processes run: it plays the
-// servers, the technician and the customer, and remembers what it hears of the processes.
+// Plays the servers, the technician and the customer of an attended session, while the client's own processes
+// run. It remembers what the processes report.
 //
-// Used on the test's thread. What it hears comes on others.
+// Used on the test's thread. Events arrive on other threads.
 class AttendedComponent final : private interprocess::IIpcControllerClient {
 public:
     using SessionChange = interprocess::ipcmessages::SessionChange;
     using ScreenShareState = interprocess::ipcmessages::ScreenShareState;
     using Kind = helper::ApplicationType;
-    // Runs a piece of work on the main thread and waits for its end.
+    // Runs a function on the main thread and waits for its end.
     using OnMainThread = std::function<void(const std::function<void()>&)>;
-    // Has the servers say that the session is recorded.
+    // Makes the servers report that the session is recorded.
     using Record = std::function<void()>;
-    // Everything that was only simulated at the computer, a line each.
+    // Returns the journal of the simulated computer: a line for each action that was only simulated.
     using ReadJournal = std::function<std::string()>;
 
     AttendedComponent(interprocess::IIpcController& ipcController, OnMainThread onMainThread, Record record,
@@ -38,7 +38,7 @@ public:
     // Actions
     bool start();
     void putInPickedUpState();
-    // Types it, a character a message.
+    // Types the text, with a message for each character.
     void injectRcEvents(const char* text);
     void requestFileBrowserPermission();
     void enableClipboardSync();
@@ -59,7 +59,7 @@ public:
     void resetIpcState();
     void logState();
 
-    // Has the processes linked to this one, now and when they come back.
+    // Makes the processes connect to this one, now and after a restart.
     void connect();
 
     // Queries
@@ -85,13 +85,13 @@ public:
     bool checkScreenSharingPauseReceivedToMedia() const;
     bool checkScreenSharingResumeReceivedToMedia() const;
     bool attendedGracefullyQuit() const;
-    // Whether the chat window has as many lines with this text as it should, each of them once.
+    // Whether the chat window has the expected number of lines with this text, each of them once.
     bool checkChatLines(const std::string& text, int count);
 
-    // What the client has told the servers, as they put it.
+    // Handles a message of the client to the servers.
     void onClientMessage(const rapidjson::Value& message);
 
-    // So many lines go through the chat before the customer ends the session of the stress test.
+    // The number of chat lines before the customer ends the session of the stress test.
     std::int32_t stressParameter = 0;
 
 private:
@@ -150,7 +150,7 @@ private:
     const OnMainThread _onMainThread;
     const Record _record;
     const ReadJournal _readJournal;
-    // Before the last request, which each one that follows is an answer to.
+    // The number of requests before the last action. Later ones are the answer to it.
     std::size_t _earlierCtrlAltDels = 0;
     mutable std::mutex _mutex;
     State _state;

@@ -11,7 +11,7 @@ using ComponentTestHelper::pause;
 
 namespace {
 
-// What holds after each section: the next one finds a session in which somebody helps.
+// This must be true after each section: the next one needs a session with a technician.
 void checkThatSessionIsPickedUp(AttendedComponent& attended) {
     const bool applicationRunning =
         ComponentTest::checkIfApplicationRunningWithTimeout(helper::ApplicationType::Attended);
@@ -96,7 +96,7 @@ void attendedSmokeTest() {
     SECTION("Attended handles signout/signin events") {
         pause(2);
         attended.sendSessionChangeEvent(common::SessionChangeEvent::SignOut, helper::ApplicationType::Attended);
-        // The computer has to agree, or the process checker brings the windows back.
+        // The user must really sign out. Otherwise the process checker would start the windows again.
         componentTest.playUser("sign-out");
         CHECK(checkWithTimeout([attended{ &attended }] { return attended->sessionChangeEventReceived(common::SessionChangeEvent::SignOut); }));
         CHECK(checkWithTimeout([] { return !ComponentTest::isComponentRunning(helper::ApplicationType::AttendedUi); }));

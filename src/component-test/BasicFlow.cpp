@@ -33,7 +33,7 @@ std::wstring getClipboardContent() {
 void runBasicFlow(const helper::ApplicationType& sessionType) {
     auto& attended = ComponentTest::instance().getAttended();
     const bool isAttended = sessionType == helper::ApplicationType::Attended;
-    // Elsewhere there need not be anybody who could answer.
+    // In other sessions there may be no user to answer.
     const bool isAsked = sessionType != helper::ApplicationType::Unattended;
 
     WHEN("injecting keyboard events") {

@@ -29,7 +29,7 @@ std::unique_ptr<ComponentTest>& current() {
     return test;
 }
 
-// Whether a process of the type runs, its windows, and the process checker.
+// Which processes of a type are running: the main process, its windows, and the process checker.
 struct ComponentStatus {
     bool main = false;
     bool ui = false;
@@ -140,14 +140,14 @@ void ComponentTest::wire() {
     _ipcController->start();
 }
 
-// What has just been picked up may be gone by then. A test that needs the recording waits for it.
+// The session may have ended meanwhile. A test that needs the recording waits for it.
 void ComponentTest::record() try {
     _servers->tell("record " + std::to_string(_session) + " on");
 } catch (const std::exception& error) {
     _logger.warning("The session is not recorded. %s", error.what());
 }
 
-// Whoever started the test has gone. Nothing of the client may stay behind.
+// The program that has started the test has ended. No process of the client may stay behind.
 void ComponentTest::abandon() {
     _logger.fatal("The servers are gone, and with them the test.");
     common::Logger::flush();
@@ -180,14 +180,14 @@ UnattendedComponent& ComponentTest::getCaa() {
 
 void ComponentTest::run() {
     do {
-        // The end of a session ends the loop of every program in it. The test goes on.
+        // The end of a session also ends the main loop of this program, but the test goes on.
         _scheduler->run({});
     } while (!_isEnding);
 }
 
 void ComponentTest::stop() {
     _logger.debug("Stopping IPC and Scheduler...");
-    // Also when the loop has not begun yet.
+    // Also works before the loop has begun.
     _queue->push([this] {
         _isEnding = true;
         if (_ipcController) _ipcController->stop();
@@ -217,11 +217,11 @@ void ComponentTest::onMessage(const std::string& text) {
     _reachedCheckpoints.insert(text);
 }
 
-// {"event":"customer","session":1,"message":{...}}
+// Example: {"event":"customer","session":1,"message":{...}}
 void ComponentTest::onEvent(const rapidjson::Value& event) {
     if (auto* const agent = _agent.load()) {
         agent->onServersEvent(event);
-        // An agent's session begins at the servers.
+        // The servers open the session of an agent.
         if (event.HasMember("session") && event["session"].IsInt()) _session = event["session"].GetInt();
     }
     const auto name = event.FindMember("event"), session = event.FindMember("session");
@@ -290,7 +290,7 @@ void ComponentTest::removeLeftovers() {
     const bool isFirst = _baseline.empty();
     const std::set<fs::path> kept{"appdata", "received-logs.log", "sent-logs.log"};
     std::error_code ignored;
-    // Also after a run that was broken off: it would prove an update that this one has not seen.
+    // An earlier run that was interrupted may have left these. They would look like a successful update.
     for (const auto* const trace : {"updateTest.txt", "downloads"}) fs::remove_all(folder / trace, ignored);
     for (const auto& file : fs::directory_iterator(folder)) {
         const auto name = file.path().filename();
@@ -306,7 +306,7 @@ void ComponentTest::writeTestParameters(Kind type) {
     const bool isAttended = type == Kind::Attended;
     _testParamsFile = isAttended ? L"params.json" : L"unattended.json";
     const auto servers = "https://" + _servers->address();
-    // The servers let nobody in whom they don't know.
+    // The servers only accept sessions that they know.
     std::istringstream session(_servers->tell("open"));
     std::string word, number, id;
     while (session >> word) {

@@ -20,42 +20,42 @@
 
 namespace componenttest {
 
-// Runs the client's processes of the folder in which it lies itself, and the test cases against them. The
-// main thread belongs to the links; everything else happens on the thread of the tests.
+// Runs the client's processes from its own folder, and the test cases against them. The main thread handles
+// the connections. The tests run on another thread.
 class ComponentTest final {
 public:
     using Kind = helper::ApplicationType;
 
     static ComponentTest& instance();
-    // When nobody uses it any more.
+    // Call this when no test uses the instance any more.
     static void remove();
     ~ComponentTest();
 
-    // Until stop().
+    // Returns after stop().
     void run();
     void stop();
 
-    // A process has reached a point of which the tests may want to know: "Sync:" and its name. It waits there
-    // for a test that expects it, and otherwise goes on.
+    // Handles a message with which a process reports that it has reached a point: "Sync:" and a name. If a
+    // test expects it, the process waits there for the test. Otherwise it goes on at once.
     void onMessage(const std::string& text);
 
-    // Throws when there is nothing to test with.
+    // Throws when no session was prepared.
     AttendedComponent& getAttended();
     UnattendedComponent& getUnattended();
-    // The agent without a link to the servers.
+    // The agent without a connection to the servers.
     UnattendedComponent& getCaa();
 
-    // Brings the folder back to what it was, and writes the parameters for a process of this kind.
+    // Restores the folder, and writes the parameters for a process of this kind.
     void prepareTest(Kind type);
-    // That process's parameters as they stand in its file, into which it writes too.
+    // The parameters from the file of that process, which also writes there.
     common::IParams& readTestParameters();
-    // As after a restart of the computer.
+    // Starts the application as after a restart of the computer.
     void startApplication(Kind type);
-    // What the person at the computer does, in the words of the machine's own command.
+    // Plays the person at the computer, with a command of `machine`.
     std::string playUser(const std::string& command) const;
-    // At the servers, for whoever has the key.
+    // Opens a session with this key at the servers.
     void openSession(const std::string& pinCode) const;
-    // A line of the technician's in the chat.
+    // The technician writes a line in the chat.
     void say(const std::string& line) const;
 
     static bool isComponentRunning(Kind type);
@@ -96,13 +96,13 @@ private:
     std::unique_ptr<AttendedComponent> _attended;
     std::unique_ptr<UnattendedComponent> _unattended;
     std::unique_ptr<UnattendedComponent> _caa;
-    // Of the last two, the one that the test is about.
+    // The agent that is being tested, with or without a connection to the servers.
     std::atomic<UnattendedComponent*> _agent = nullptr;
     std::wstring _testParamsFile;
     std::unique_ptr<common::Params> _testParams;
-    // What was in the folder before the first test.
+    // The files of the folder before the first test.
     std::set<std::filesystem::path> _baseline;
-    // At the servers.
+    // The number of the session at the servers.
     std::atomic<int> _session = 0;
     std::unique_ptr<Servers> _servers;
 };

@@ -23,7 +23,7 @@ namespace {
 
 constexpr auto period = 100ms;
 #ifdef __SANITIZE_ADDRESS__
-// The client is slower, and its updates are twenty times as large.
+// With sanitizers, the client is slower and its updates are twenty times as large.
 constexpr int slowness = 4;
 #else
 constexpr int slowness = 1;
@@ -86,7 +86,7 @@ bool simulateReboot(ApplicationType type, bool isService) {
     const auto processOf = [](ApplicationType component) {
         return common::wts::FindProcessByName(helper::GetApplicationName(component));
     };
-    // All of them before the first one ends, which may take others along.
+    // Find all processes before the first one ends: its end may also end others.
     std::vector<DWORD> processes(components.size());
     std::transform(components.begin(), components.end(), processes.begin(), processOf);
     const auto folder = text::toWide(common::util::getSystemDirectory().string());

@@ -5,7 +5,7 @@
 
 namespace componenttest {
 
-// Frames a step of a test in the log, from its beginning to its end.
+// Writes the beginning and the end of a test step to the log.
 class ComponentTestScopeLogger final {
 public:
     enum class Kind : std::int32_t { Require, Check, Section, When, Then };

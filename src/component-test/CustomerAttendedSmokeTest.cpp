@@ -72,7 +72,7 @@ void customerAttendedSmokeTest() {
         CHECK(caa.sendUninstallAsCustomer());
         CHECK(ComponentTest::checkIfApplicationStoppedWithTimeout(helper::ApplicationType::CustomerAttendedApp));
         CHECK(checkWithTimeout([caa{ &caa }] { return !caa->isIpcConnected(); }));
-        // In all that time.
+        // The agent must have been silent for the whole test.
         CHECK(!caa.isComponentReportingToBackend());
         ComponentTestHelper::compareSentAndReceivedLogs();
     }

@@ -4,12 +4,12 @@
 #include <string>
 #include <vector>
 
-// What the service's servers and the technician's page would send.
+// Messages of the servers and of the technician's page.
 namespace componenttest {
 
 using Bytes = std::vector<std::uint8_t>;
 
-// The technician helps, has ended the session, or shares the clipboard.
+// The technician has begun to help, has ended the session, or shares the clipboard.
 Bytes createPickedUp();
 Bytes createEnded();
 Bytes createClipboardSyncToggled();
@@ -20,7 +20,7 @@ Bytes createServiceModeRequest();
 Bytes createSetClipboardText(const std::string& text);
 Bytes createRebootRequest();
 
-// On the data channel, not yet as Base64.
+// For the data channel, not yet encoded as Base64.
 Bytes createTextInputMessage(const std::string& text);
 Bytes createCtrlAltDelMessage();
 

@@ -27,7 +27,7 @@ void Growth::addRound() {
     }
 }
 
-// What comes and goes, such as a helper thread at the moment of the look, is no growth.
+// A small difference is no growth: a helper thread may exist only at the moment of the measurement.
 bool Growth::isNone() const {
     constexpr std::uint64_t few = 5;
     if (_rounds.size() < 3) return false;

@@ -9,15 +9,15 @@
 
 namespace componenttest {
 
-// Whether the processes that run for months stay as small as they were: what each of them has after a round
-// of the same things.
+// Checks that processes which run for months don't grow. It compares their resources after each round of the
+// same actions.
 class Growth {
 public:
     void clear() { _rounds.clear(); }
     void addRound();
-    // From the second round on.
+    // Valid from the second round on.
     bool isNone() const;
-    // A line of the log for each round.
+    // Writes a line for each round to the log.
     void logTable() const;
 
 private:

@@ -1,4 +1,4 @@
-// Runs the tests that the command line chooses, in the framework's own words.
+// Runs the tests that are named on the command line. The arguments are those of the test framework.
 
 #define CATCH_CONFIG_RUNNER
 #define CATCH_CONFIG_NOSTDOUT
@@ -18,7 +18,7 @@
 namespace componenttest {
 namespace {
 
-// What the framework prints becomes lines of the log.
+// Writes the output of the test framework to the log.
 class LoggerWrapper final : public std::stringbuf {
 public:
     ~LoggerWrapper() override { LoggerWrapper::sync(); }
@@ -39,7 +39,7 @@ std::ostream& createStream() {
     return stream;
 }
 
-// Says at once what has failed, while the other processes' logs tell of the same moment.
+// Logs a failure at once, so that its time can be compared with the logs of the other processes.
 class FailureListener final : public Catch::TestEventListenerBase {
 public:
     using TestEventListenerBase::TestEventListenerBase;
@@ -118,7 +118,7 @@ int surroundings::runComponentTest() {
     common::Logger::init("ComponentTest", common::ILogger::Level::Debug);
     common::addFileSink(common::util::getCommandLineArguments().front(), {});
     registerComponentTestCases();
-    // Made here, since its links belong to the thread that makes them.
+    // Created here, since the connections belong to the thread that creates them.
     auto& test = ComponentTest::instance();
     int result = 1;
     std::thread worker([&] {

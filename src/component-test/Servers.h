@@ -10,22 +10,22 @@
 
 namespace componenttest {
 
-// The service's servers as a test has them: a program that takes commands and tells all that it hears from
+// The connection to the program that plays the servers. It accepts commands, and reports the messages of all
 // clients.
 class Servers final {
 public:
-    // Both on a thread of this object.
+    // Both functions are called on a thread of this object.
     using Listener = std::function<void(const rapidjson::Value& event)>;
     using Loss = std::function<void()>;
 
-    // The address is a host and a port. Throws when nobody answers there.
+    // The address is a host and a port. Throws when no program answers there.
     Servers(std::string address, Listener listener, Loss onLost);
     ~Servers();
     Servers(const Servers&) = delete;
     Servers& operator=(const Servers&) = delete;
 
     const std::string& address() const { return _address; }
-    // The answer to a command. Throws when it isn't taken.
+    // Returns the answer to a command. Throws when the command fails.
     std::string tell(const std::string& command) const;
 
 private:

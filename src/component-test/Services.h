@@ -5,7 +5,7 @@
 
 #include "system/Services.h"
 
-// The agent's service, as the tests speak of it.
+// The Windows service of the agent, under the names that the tests use.
 namespace componenttest::common {
 
 using namespace ::common;

@@ -2,7 +2,7 @@
 
 #include "interprocess/IpcMessage.h"
 
-// As the tests count them, unlike the events inside a process.
+// The numbers that the tests use. They differ from those of the events inside a process.
 namespace componenttest::common {
 
 using namespace ::common;

@@ -1,7 +1,7 @@
 #pragma once
 
-// The framework's sections and assertions, each of which also stands in the log. The text of an assertion is
-// its source, blanks included, so what stands in one is not formatted.
+// The sections and assertions of the test framework, which also appear in the log. The log shows the source
+// text of an assertion, so these lines must not be formatted.
 
 #include <catch2/catch.hpp>
 

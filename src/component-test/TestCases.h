@@ -2,8 +2,8 @@
 
 #include "system/ApplicationType.h"
 
-// The bodies of the test cases. The framework runs each once for every innermost section, and the client's
-// processes live on meanwhile: the sections are one story.
+// The functions of the test cases. The framework runs each one once for every innermost section. The client's
+// processes go on running meanwhile, so each section continues where the last one has ended.
 namespace componenttest {
 
 void attendedStressTest();
@@ -15,7 +15,7 @@ void unattendedWebsocketTest();
 void unattendedStabilityTest();
 void unattendedOfflineTest();
 
-// Sections of a smoke test against a session that is under way.
+// The smoke test's sections for an open session.
 void runBasicFlow(const helper::ApplicationType& sessionType);
 
 } // namespace componenttest

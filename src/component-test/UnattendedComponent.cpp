@@ -155,11 +155,11 @@ void UnattendedComponent::resetIpcState(bool now) {
     _onMainThread([this, now] {
         for (const auto kind : {_type, _ui}) _ipcController.disconnectApplication(kind, now);
     });
-    // After that nobody dials again by itself.
+    // The processes don't connect by themselves after this.
     connect();
 }
 
-// -- What it hears
+// -- Events
 
 void UnattendedComponent::onIpcClientConnected(const std::string& name) {
     const auto kind = helper::toApplicationType(name);
@@ -192,7 +192,7 @@ void UnattendedComponent::onIpcClientMessageReceived(const Kind& from, const std
 
 void UnattendedComponent::onServersEvent(const rapidjson::Value& event) {
     const auto name = textOf(event, "event");
-    // What was under way when the servers fell silent is no sign of life.
+    // Messages from before the outage don't count.
     if (name == "heartbeat" && _isBackendOnline) {
         const std::lock_guard lock(_mutex);
         _lastHeartbeat = Clock::now();

@@ -17,24 +17,23 @@
 
 namespace componenttest {
 
-// Stands in for everything around an agent while the client's own processes run: the servers that it is
-// linked to, and the person at its tray. It remembers what it hears of the agent, from its processes and at
-// the servers.
+// Plays the servers and the user at the tray icon for an agent, while the client's own processes run. It
+// remembers the reports of the agent's processes, and its messages to the servers.
 //
-// Used on the test's thread. What it hears comes on others.
+// Used on the test's thread. Events arrive on other threads.
 class UnattendedComponent final : private interprocess::IIpcControllerClient {
 public:
     using Kind = helper::ApplicationType;
     using IpcMessage = interprocess::ipcmessages::IpcMessage;
-    // Runs a piece of work on the main thread and waits for its end.
+    // Runs a function on the main thread and waits for its end.
     using OnMainThread = std::function<void(const std::function<void()>&)>;
 
-    // The kind is that of the agent's main process: with or without a link to the servers.
+    // `type` is the kind of the agent's main process: with or without a connection to the servers.
     UnattendedComponent(Kind type, interprocess::IIpcController& ipcController, OnMainThread onMainThread,
                         const Servers& servers);
     ~UnattendedComponent() override;
 
-    // Actions. Those that send say whether the message is on its way.
+    // -- Actions. Those that send return whether the message was sent.
     void start();
     bool sendUninstallYourself();
     bool sendUpdateYourself(const std::string& version = "9.0.0.0");
@@ -45,12 +44,12 @@ public:
     bool sendUninstallAsCustomer();
     bool joinSession(const std::string& pinCode);
     bool sendIpcMessage(const Kind& to, bool sync, const IpcMessage& message);
-    // Whether the servers say anything. Their connections stay open.
+    // Whether the servers answer. Their connections stay open.
     void setBackendOnline(bool isOnline);
     void resetState(bool now);
     void resetIpcState(bool now);
 
-    // Has the processes linked to this one, now and when they come back.
+    // Makes the processes connect to this one, now and after a restart.
     void connect();
 
     // Queries
@@ -58,7 +57,7 @@ public:
     bool isIpcDisconnected() const;
     bool isComponentAlive() const;
     bool isComponentReportingToBackend() const { return _backendReportCount > 0; }
-    // Nothing says what it would have to look at.
+    // There is no description of what this must check.
     bool areAllPermissionsGranted() const { return true; }
     bool wasConnectionRequested() const { return connectionRequested; }
     bool isConnectedTo(const std::string& url) const;
@@ -66,17 +65,17 @@ public:
     bool checkUpdateRequested() const { return _updateRequested; }
     bool checkCredentialsArrived() const { return _credentialsArrived; }
     bool checkIfUnattendedErrorOccurredAndResetIt() { return unattendedErrorOccurred.exchange(false); }
-    // Takes the mark away that an update leaves.
+    // Returns whether an update has left its mark, and removes the mark.
     bool wasUpdateExecuted() const;
     bool hasUpdateMark() const;
 
-    // How the agent goes on when it has asked for an update.
+    // The servers' message that tells the agent to update itself.
     IpcMessage updateMessage() const;
 
-    // What the servers have heard and done.
+    // Handles an event of the servers.
     void onServersEvent(const rapidjson::Value& event);
 
-    // A test clears them before the step that should bring them.
+    // A test clears these before the step that must set them.
     std::atomic<bool> connectionRequested = false;
     std::atomic<bool> updateSent = false;
     std::atomic<bool> unattendedErrorOccurred = false;
@@ -107,7 +106,7 @@ private:
     std::atomic<bool> _componentsConnected = false;
     std::atomic<int> _backendReportCount = 0;
     mutable std::mutex _mutex;
-    // With the process that it was. The links tell of its end only seconds later.
+    // With the id of each process. The connection reports the end of a process only seconds later.
     std::map<Kind, std::uint32_t> _connectedApplications;
     Clock::time_point _lastHeartbeat{};
     std::string _connectionUrl;

@@ -1,5 +1,5 @@
-// The same story twice: the servers are away for a while, and the agent comes back to them as if nothing had
-// been.
+// Two tests with the same story: the servers are offline for a while, and after that the agent connects again
+// and works as before.
 
 #include "component-test/ComponentTest.h"
 #include "component-test/ComponentTestHelper.h"

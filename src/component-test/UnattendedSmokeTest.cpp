@@ -34,11 +34,11 @@ void unattendedSmokeTest() {
             runBasicFlow(helper::ApplicationType::Unattended);
         }
         SECTION("Try to update while being in-session") {
-            // What the first update has left says nothing of this one.
+            // Forget the results of the first update.
             unattended.resetState(false);
             CHECK(unattended.sendUpdateYourself("9.0.0.1"));
             CHECK(checkWithTimeout([unattended{ &unattended }] { return unattended->wasUpdateSent(); }));
-            // It would begin now, if it did not wait for the session's end.
+            // The update must wait for the end of the session. Otherwise it would begin now.
             const bool isForbiddenUpdateExecuted = checkWithTimeout([&] { return unattended.hasUpdateMark(); }, std::chrono::seconds{ 5 });
             REQUIRE(!isForbiddenUpdateExecuted);
         }

@@ -27,13 +27,14 @@ std::filesystem::path workFolder() {
     return ComponentTest::instance().readTestParameters().getValue(param::WorkFolder);
 }
 
-// Outlives the runs of the test, as the agent does.
+// Outlives the runs of the test, like the agent.
 Growth& growth() {
     static Growth growth;
     return growth;
 }
 
-// The package hands its work to a process of another name. From then on its own end must not matter.
+// The package starts a process with another name, which does the update. The end of the package itself must
+// not matter.
 bool isUpdateUnderWay() {
     return common::wts::FindProcessByName(L"TestedUpdate.exe") != common::wts::noProcess;
 }
@@ -74,7 +75,7 @@ void updateDespiteSignOut(UnattendedComponent& unattended, AttendedComponent& at
     REQUIRE(checkWithTimeout([unattended{ &unattended }] { return unattended->wasUpdateExecuted(); }));
     checkThatAgentIsBack(unattended);
     CHECK(checkWithTimeout([unattended{ &unattended }] { return unattended->areAllPermissionsGranted(); }));
-    // The computer itself agrees: without anybody there the agent is as much within reach.
+    // The user signs out. The agent must still be reachable.
     unattended.resetState(true);
     ComponentTest::instance().playUser("sign-out");
     CHECK(checkWithTimeout([unattended{ &unattended }] { return unattended->wasConnectionRequested(); }));
@@ -84,7 +85,7 @@ void updateDespiteSignOut(UnattendedComponent& unattended, AttendedComponent& at
 }
 
 void tryReconnect(UnattendedComponent& unattended) {
-    // Anywhere else nobody would answer for the rest of the test.
+    // With a wrong address, no server would answer for the rest of the test.
     const std::string url = ComponentTest::instance().readTestParameters().getValue(param::WebsiteUrl);
     const std::string receivedUrl = url + "/UnattendedConnection.ashx";
     CHECK(unattended.sendReconnectCommand(url));

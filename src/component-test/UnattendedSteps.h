@@ -3,23 +3,23 @@
 #include "component-test/AttendedComponent.h"
 #include "component-test/UnattendedComponent.h"
 
-// What several of the agent's test cases do.
+// Steps that several test cases of the agent share.
 namespace componenttest {
 
-// Its processes run, log, and reach the servers and this one.
+// Checks that the agent's processes run, write logs, and have connected to the servers and to this process.
 void checkThatAgentHasStarted(UnattendedComponent& unattended);
-// The two sections that a test case begins with: a clean computer, and an agent on it.
+// The two first sections of a test case: clean up the computer, and install an agent.
 void prepareAndStart(UnattendedComponent& unattended);
-// The servers are away for longer than the agent takes to notice, and come back.
+// The servers are offline long enough for the agent to notice, and come back.
 void sitOutOutage(UnattendedComponent& unattended);
-// A technician opens a session and has the computer's screen.
+// A technician opens a session and sees the computer's screen.
 void startSession(UnattendedComponent& unattended, AttendedComponent& attended);
-// The same for one that has been asked for already.
+// The same checks, for a session that was already requested.
 void checkThatSessionIsAccepted(AttendedComponent& attended);
 void endSession();
-// After an update: its new processes are linked, and have gone to the servers.
+// After an update: checks that the new processes run and have connected to the servers.
 void checkThatAgentIsBack(UnattendedComponent& unattended);
-// A restart ends everything before it starts the service again.
+// A restart ends all processes and then starts the Windows service again.
 void restartComputer(helper::ApplicationType type);
 void uninstall(UnattendedComponent& unattended);
 

@@ -9,11 +9,12 @@ class QObject;
 
 namespace loggerprocess {
 
-// Hears that this process is asked to end: whoever asks sends its windows a message, and this one has none to
-// show. It keeps a hidden one, on a thread of its own, since Qt's event loop knows nothing of such messages.
+// Detects a request to close this process. Such a request is a message to the windows of a process, and this
+// one has none. So this class keeps a hidden window, on a thread of its own: Qt's event loop does not handle
+// these messages.
 class CloseListener {
 public:
-    // The call is made on the receiver's thread.
+    // `onClose` is called on the receiver's thread.
     CloseListener(QObject& receiver, std::function<void()> onClose);
     ~CloseListener();
 

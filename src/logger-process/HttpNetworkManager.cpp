@@ -33,12 +33,12 @@ QNetworkReply* HttpNetworkManager::executeRequest(const std::string& url, const 
     QNetworkRequest request(address);
     request.setHeader(QNetworkRequest::ContentTypeHeader, "application/json");
     request.setRawHeader("Authorization", _authorization);
-    // Or Qt would unpack whatever comes.
+    // Otherwise Qt would unpack compressed answers of any size.
     request.setRawHeader("Accept-Encoding", "identity");
     request.setTransferTimeout(silenceLimitMs);
     auto* const reply =
         _manager.sendCustomRequest(request, verbOf(operation), QByteArray::fromStdString(body));
-    // The status says it all.
+    // Only the status of the answer matters, so a long answer is cut off.
     QObject::connect(reply, &QNetworkReply::readyRead, &_manager, [reply] {
         if (reply->bytesAvailable() > mostAnswerBytes) reply->abort();
     });

@@ -7,13 +7,13 @@
 
 namespace loggerprocess {
 
-// Talks to the monitoring server.
+// Sends requests to the monitoring server.
 class HttpNetworkManager {
 public:
     void setApiKey(const std::string& apiKey);
 
-    // The body is JSON. The reply ends in any case, also when the server stays silent; the caller then
-    // deletes it later.
+    // The body is JSON. The reply always finishes, also when the server does not answer. The caller then
+    // deletes it with deleteLater.
     QNetworkReply* executeRequest(const std::string& url, const std::string& body,
                                   IHttpQuery::Operation operation);
 

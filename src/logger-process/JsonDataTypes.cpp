@@ -58,7 +58,7 @@ std::string JsonRecords::toJsonText() const {
 
 bool isJsonObject(const std::string& text) {
     rapidjson::Document document;
-    // The reader takes a NUL for the end.
+    // The JSON reader would stop at a zero byte.
     return text.find('\0') == std::string::npos && !persistence::readJson(text, document) &&
            document.IsObject();
 }

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-// What goes to the monitoring server.
+// The data for the monitoring server.
 namespace JsonDataTypes {
 
 // An event of the logger process itself.
@@ -19,8 +19,7 @@ struct JsonLog {
     std::string toJsonText() const;
 };
 
-// A batch. The events are JSON texts and stand in it to the letter: reading and writing them anew would round
-// large numbers.
+// A batch of events. The events are copied as JSON texts: parsing them would round large numbers.
 struct JsonRecords {
     std::string installationId;
     std::string component;
@@ -33,7 +32,7 @@ struct JsonRecords {
     std::string toJsonText() const;
 };
 
-// Whether the text is one JSON object and nothing else, so that it can stand in another.
+// Whether the text is exactly one JSON object, so that it can be a part of another one.
 bool isJsonObject(const std::string& text);
 
 } // namespace JsonDataTypes

@@ -22,9 +22,10 @@ namespace {
 Q_LOGGING_CATEGORY(category, "LocalSocketServer")
 
 constexpr auto idleLimit = 300'000ms;
-// The owner waits for ten seconds, then it ends this process by force.
+// The owner waits ten seconds, then it kills this process.
 constexpr auto closeLimit = 8s;
-// How long a client is silent before it counts as read empty, and how long all of them may take.
+// A client that is silent for `silenceMs` has sent everything. Reading all clients takes at most
+// `lastReadLimitMs`.
 constexpr int silenceMs = 50;
 constexpr int lastReadLimitMs = 1000;
 
@@ -147,8 +148,8 @@ void LocalSocketServer::broadcastFailedRequest(const std::string& error) {
     }
 }
 
-// Takes what the clients have already written, and sends them away: what comes later waits with them for the
-// next logger process.
+// Reads what the clients have already written, then disconnects them. Later events wait in the clients for
+// the next logger process.
 void LocalSocketServer::end(std::chrono::seconds updaterLimit) {
     if (std::exchange(_isEnding, true)) return;
     _owner = nullptr;

@@ -15,9 +15,9 @@
 
 namespace loggerprocess {
 
-// The logger process's door: every process of the installation connects to it and sends its telemetry events.
-// The first main process among them is the owner. When it goes, or none comes, the logger process ends. For
-// one that has more rights than the customer, their windows are no owner.
+// Receives the telemetry events of all processes of the installation. The first main process that connects is
+// the owner. The logger process ends when the owner has gone, or when none comes. When the logger process has
+// more rights than the customer, the windows' process can't be the owner.
 class LocalSocketServer final : public QObject {
 public:
     explicit LocalSocketServer(common::Params& params);

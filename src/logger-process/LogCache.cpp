@@ -28,14 +28,14 @@ QStringList listCacheFiles(QDir::SortFlags order = QDir::Name) {
     return folder().entryList({QString("%1*.log").arg(batchFiles)}, QDir::Files, order);
 }
 
-// Length and text: the form that QDataStream gives a QByteArray.
+// The length and the text, as QDataStream writes a QByteArray.
 QByteArray toRecord(const std::string& text) {
     QByteArray record;
     QDataStream(&record, QIODevice::WriteOnly).writeBytes(text.data(), static_cast<uint>(text.size()));
     return record;
 }
 
-// A record that a crash has cut off is no JSON, and neither is what a disk error has left.
+// A record that was damaged by a crash or a disk error is no valid JSON, and is skipped.
 std::vector<std::string> readRecords(QIODevice& file) {
     std::vector<std::string> records;
     QDataStream stream(file.read(common::mostOwnBytes));
@@ -89,7 +89,7 @@ std::vector<LogCache::Batch> LogCache::readCachedLogs() {
 
 LogCache::Batch LogCache::writeCachedLogs(std::string records) {
     const auto name = nextFileName();
-    // Under another name until it is whole.
+    // The file gets its name when it is complete.
     QFile file(name + ".new");
     const auto record = toRecord(records);
     if (!file.open(QIODevice::WriteOnly | QIODevice::NewOnly | QIODevice::Unbuffered) ||
@@ -126,7 +126,7 @@ void LogCache::clearOpenEvents() {
 }
 
 QString LogCache::nextFileName() {
-    // The clock's local time, counted on without its changes between summer and winter.
+    // Local time, but marked as UTC: adding to it then ignores changes between summer and winter time.
     auto time = QDateTime::currentDateTime();
     time.setTimeSpec(Qt::UTC);
     _lastTime = _lastTime.isValid() ? std::max(time, _lastTime.addMSecs(1)) : time;

@@ -9,29 +9,29 @@
 
 namespace loggerprocess {
 
-// Keeps what the server has not confirmed in files, so that no end of the process, orderly or not, loses it.
-// They name the session, so they lie where only the service gets.
+// Stores events in files until the server has confirmed them, so that a crash loses none. The events name the
+// session, so the files are in a folder that other users can't read.
 class LogCache {
 public:
     struct Batch {
         std::string records;
-        // Empty when it could not be written.
+        // Empty when the file could not be written.
         QString file;
     };
 
-    // Of all that waits for the server. An agent without network reports less in many days.
+    // The limit for all stored events. An agent without a network reports less in many days.
     static constexpr std::size_t mostBytes = 8 * 1024 * 1024;
 
-    // Removes what is beyond half of that, the oldest first. The rest is for what comes now.
+    // Deletes the oldest files when they take more than half of the limit. The other half is for new events.
     LogCache();
 
-    // What earlier processes have left, oldest first.
+    // The batches of earlier processes, oldest first.
     std::vector<Batch> readCachedLogs();
     Batch writeCachedLogs(std::string records);
-    // The batch is confirmed or given up. Its file goes when that holds for all that is in it.
+    // Call this when a batch is confirmed or given up. The file is deleted when all its batches are removed.
     void remove(const Batch& batch);
 
-    // The events of the batch that is still open.
+    // The events of the batch that is not closed yet.
     std::vector<std::string> readOpenEvents();
     void addOpenEvent(const std::string& event);
     void clearOpenEvents();
@@ -39,9 +39,10 @@ public:
 private:
     QString nextFileName();
 
-    // How many batches of a file are still needed.
+    // The number of batches in a file that are still needed.
     std::map<QString, int> _batches;
-    // Files are read in the order of their names, whatever the clock does.
+    // Files are read in the order of their names. The time in a name must increase, even if the clock is set
+    // back.
     QDateTime _lastTime;
 };
 

@@ -28,8 +28,8 @@ Q_LOGGING_CATEGORY(category, "LogCollector")
 constexpr std::size_t eventsInBatch = 5;
 constexpr int mostTries = 20;
 
-// From so many waiting batches on, each takes in more, so that a burst goes out fast and a long time offline
-// leaves few of them.
+// When so many batches wait, new ones become larger. This sends a burst of events quickly, and leaves few
+// batches after a long time offline.
 constexpr std::size_t manyRequests = 25;
 constexpr std::size_t largeBatchBytes = 256 * 1024;
 
@@ -42,7 +42,7 @@ int statusOf(const QNetworkReply& reply) {
     return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
 }
 
-// Only a success confirms a batch.
+// The server confirms a batch only with a success.
 QNetworkReply::NetworkError errorOf(QNetworkReply& reply) {
     const bool isConfirmed = isSuccess(reply, reply.readAll());
     return reply.error() == QNetworkReply::NoError && !isConfirmed ? QNetworkReply::UnknownContentError
@@ -110,7 +110,8 @@ bool LogCollector::isBatchFull() const {
     return waiting < manyRequests ? _events.size() >= eventsInBatch : _eventsSize >= largeBatchBytes;
 }
 
-// The agent's session has a parameter file of its own while it lasts. The batch after it still belongs to it.
+// During a session, the agent has a separate parameter file. The first batch after the session still belongs
+// to it.
 std::string LogCollector::takeSessionId() {
     if (_sessionType != "Unattended") return _params.getValue(param::SessionId);
     const auto file = common::util::getModuleDirectory() / "params.json";
@@ -134,7 +135,7 @@ LogCache::Batch LogCollector::closeBatch() {
     return batch;
 }
 
-// Behind everything that waits.
+// Adds the batch after all waiting ones.
 void LogCollector::sendBatch() {
     auto batch = closeBatch();
     if (unconfirmedBytes() + batch.records.size() > LogCache::mostBytes) {
@@ -214,7 +215,7 @@ void LogCollector::onRequestError(std::uint64_t number, PendingRequest request,
             "possible log loss.");
         _cache.remove(request.batch);
     } else {
-        // One that takes nothing at all has nothing against this one.
+        // If the server takes no batches at all, this batch is not the reason.
         const bool hasTakenOthers = std::exchange(request.takenBefore, _taken) != _taken;
         if (hasTakenOthers || error != QNetworkReply::ContentAccessDenied) ++request.tries;
         keep(number, std::move(request));
@@ -231,9 +232,9 @@ void LogCollector::reportFailure(const std::string& error) const {
     _requestFailed("LoggerProcess Query Error Occured, error: " + error);
 }
 
-// Has a request wait for the resend timer.
+// The request waits for the resend timer.
 void LogCollector::keep(std::uint64_t number, PendingRequest request) {
-    // At the end the cache keeps everything for the next start.
+    // At the end of the process, the cache keeps everything for the next start.
     if (request.kind == PendingRequest::Kind::Probe || _flushStarted) return;
     if (request.tries > mostTries) {
         qCCritical(category, "A request has failed %d times, possible log loss", request.tries);
@@ -270,12 +271,13 @@ void LogCollector::resendPendingRequests() {
             qCInfo(category) << "Resend request for the " << request.tries << ". times";
         _runningRequests.merge(_pendingRequests);
     } else {
-        // Before all others.
+        // With the number 0, the probe goes first.
         _runningRequests[0] = {{buildBatch(createProbeEvents(), _sessionId), {}},
                                PendingRequest::Kind::Probe};
     }
 
-    // Those that have just been sent may come back at once, from a server that forbids everything.
+    // When nothing was accepted since the last time, wait longer: a server that refuses everything returns
+    // each request at once.
     if (_pendingRequests.empty() && (_lastError != 0 || !hasTakenNone)) {
         _resendIntervalMs = shortestResendIntervalMs;
         _resendTimer.start(_resendIntervalMs);
@@ -292,7 +294,7 @@ void LogCollector::finalFlush(std::chrono::seconds updaterLimit) {
     checkUpdaterLog(QDeadlineTimer(updaterLimit), [this] {
         _flushStarted = true;
         _resendTimer.stop();
-        // Its updater has been waited for.
+        // The time to wait for the updater is over.
         if (updaterLogExists()) removeUpdaterLog();
         _runningRequests.merge(_pendingRequests);
         _runningRequests[++_lastNumber] = {closeBatch(), PendingRequest::Kind::Final};
@@ -315,7 +317,7 @@ void LogCollector::checkUpdaterLog(const QDeadlineTimer& limit, const std::funct
     done();
 }
 
-// What has not been sent stays in the cache.
+// Batches that were not sent stay in the cache.
 void LogCollector::finish(const QString& error) {
     if (error.isEmpty()) {
         qCInfo(category, "Flush is finished successfully");

@@ -19,22 +19,22 @@
 
 namespace loggerprocess {
 
-// Uploads events in batches, one request after the other, so that they arrive in their order. What the server
-// has not confirmed lies in the cache.
+// Uploads events in batches, one request at a time, so that they arrive in order. The cache keeps them until
+// the server has confirmed them.
 //
-// While uploads fail, batches wait, and small probes find out when the server answers again.
+// While uploads fail, batches wait. Small test requests find out when the server answers again.
 class LogCollector final : public QObject {
 public:
-    // Hears each new kind of failure.
+    // Called for each new kind of failure.
     using FailureHandler = std::function<void(const std::string& error)>;
 
     LogCollector(common::Params& params, FailureHandler requestFailed);
 
-    // The event is JSON text.
+    // The event is a JSON text.
     void addEvent(const std::string& event);
 
-    // Sends what there is, and the updater's log when that is finished or the time is up; then the process
-    // quits. What could not be sent goes out at the next start.
+    // Sends all events, and the updater's log when it is complete or the time is over. Then the process ends.
+    // Events that could not be sent go out at the next start.
     void finalFlush(std::chrono::seconds updaterLimit);
 
 private:
@@ -43,12 +43,12 @@ private:
 
         LogCache::Batch batch;
         Kind kind = Kind::Events;
-        // How often it has been sent and failed, while the server took others.
+        // How often this request has failed while the server accepted others.
         int tries = 0;
-        // How many others the server had taken by the last try.
+        // The value of `_taken` at the last attempt.
         std::uint64_t takenBefore = 0;
     };
-    // In the order in which they go out.
+    // In the order of sending.
     using Requests = std::map<std::uint64_t, PendingRequest>;
 
     void readConfig();
@@ -89,25 +89,25 @@ private:
     std::string _sessionType;
     std::string _sessionId;
 
-    // The open batch.
+    // The batch that is not closed yet.
     std::vector<std::string> _events;
     std::size_t _eventsSize = 0;
 
     std::uint64_t _lastNumber = 0;
-    // On their way to the server, the first of them right now.
+    // Requests to send now. The first one is under way.
     Requests _runningRequests;
     bool _isSending = false;
-    // Wait for the resend timer.
+    // Requests that wait for the resend timer.
     Requests _pendingRequests;
 
-    // How many the server has taken, now and when requests were last sent again.
+    // The number of accepted requests: now, and when waiting requests were last sent again.
     std::uint64_t _taken = 0;
     std::optional<std::uint64_t> _takenAtResend;
-    // The network error of the last upload that failed; 0 after a success.
+    // The network error of the last failed upload. 0 after a success.
     int _lastError = 0;
     bool _networkDown = false;
     bool _flushStarted = false;
-    // Of an updater that may go on writing.
+    // The updater may still write its log, so remember how many events were sent.
     std::size_t _sentUpdaterEvents = 0;
 
     QTimer _sendTimer;

@@ -35,7 +35,7 @@ namespace fs = std::filesystem;
 constexpr auto instanceKey = "53b557a4-2a61-11eb-adc1-0242ac120002";
 
 constexpr int lookMs = 100;
-// The updater has 30 s to finish its log, and a silent server 15 s for an answer.
+// The updater has 30 s to finish its log, and the server 15 s to answer.
 constexpr auto longestLastUpload = std::chrono::seconds(60);
 
 using TryResult = common::ProcessMutex::CreateResult;
@@ -47,8 +47,8 @@ std::unique_ptr<common::ProcessMutex> tryToBecomeTheInstance(TryResult enough = 
     return result == TryResult::Created || result == enough ? std::move(mutex) : nullptr;
 }
 
-// The logger process of a main process that has died may be at its last upload. Null when it stays, or when
-// this process is asked to end meanwhile.
+// Waits while another logger process is finishing its last upload: its main process may have died. Returns
+// null when that process stays, or when this one is asked to end meanwhile.
 std::unique_ptr<common::ProcessMutex> becomeTheInstance() {
     auto instance = tryToBecomeTheInstance();
     if (instance) return instance;
@@ -62,7 +62,8 @@ std::unique_ptr<common::ProcessMutex> becomeTheInstance() {
     look.start(lookMs);
     QTimer::singleShot(longestLastUpload, &loop, [&] {
         look.stop();
-        // The customer's own, before the client was given more rights, would have ended by now.
+        // Start even if a process of another user holds the name. The customer's own logger process, from
+        // before the client got more rights, would have ended by now.
         instance = tryToBecomeTheInstance(TryResult::Foreign);
         if (!instance) qWarning("Can't start more than one instance of the application.");
         loop.quit();
@@ -79,7 +80,7 @@ int runLoggerProcess(std::vector<std::string>& arguments) {
     values.push_back(nullptr);
     const auto application = createCoreApplication(count, values.data());
 
-    // Before the socket's name, which belongs to whoever has this.
+    // Get the instance first: its holder also owns the socket's name.
     const auto instance = becomeTheInstance();
     if (!instance) return 0;
     qDebug("Application started successfully.");

@@ -34,7 +34,7 @@ struct OwnLog {
     QString path;
 };
 
-// Never destroyed: Qt logs while the process exits.
+// Never destroyed: Qt writes log lines while the process exits.
 OwnLog& ownLog() {
     static auto& instance = *new OwnLog;
     return instance;
@@ -76,7 +76,7 @@ void ownLogMessageHandler(QtMsgType type, const QMessageLogContext& context, con
     common::appendToOwnFile(ownLog().path.toStdString(), (line + message + "\r\n").toStdString());
 }
 
-// The libraries' troubles, such as a crash handler that can't be started.
+// Writes warnings of the client's libraries, for example when the crash handler can't be started.
 class OwnLogSink final : public common::ILoggerSink {
 public:
     OwnLogSink() : ILoggerSink("OwnLogSink") {}

@@ -4,15 +4,15 @@
 
 namespace loggerprocess {
 
-// The logger process's log of itself: a few files in getServiceLogFolder, into which goes everything that is
-// logged through Qt, on any thread, and what the client's own logger has from Warning on.
+// The logger process's own log: a few files in getServiceLogFolder. It has all log lines of Qt, from any
+// thread, and the warnings and errors of the client's own logger.
 
-// Prepares the log and returns the file in use.
+// Starts the log and returns the path of its file.
 std::string setupOwnLog(const std::string& namePrefix);
 
 constexpr int defaultOwnLogLevel = 2;
-// 1 is for everything, 2 leaves out Debug, 3 Warning as well, 4 Error and 5 Fatal. Info is always written up
-// to 5.
+// 1 logs everything. 2 leaves out Debug, 3 also Warning, 4 also Error, and 5 also Fatal. Info is written up
+// to level 5.
 void setOwnLogLevel(int level);
 
 } // namespace loggerprocess

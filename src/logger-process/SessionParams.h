@@ -9,9 +9,10 @@ namespace loggerprocess {
 // The layers of the logger process's parameters. A higher number is asked first.
 enum ParamsPriority { Mandatory, Session, CommandLine };
 
-// Reads the parameter file of the installation's main process, again when it was read before. Where it lies.
+// Reads the parameter file of the installation's main process. Can be called again for a new file. Returns
+// its path.
 std::filesystem::path addSessionParams(common::Params& params);
-// From beside that file.
+// Reads the mandatory parameters from the folder of that file.
 void addMandatoryParams(common::Params& params, const std::filesystem::path& sessionFile);
 
 } // namespace loggerprocess

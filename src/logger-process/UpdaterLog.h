@@ -3,15 +3,15 @@
 #include <string>
 #include <vector>
 
-// The log that the agent's updater leaves in "service" in the current directory. It has no connection to the
-// logger process of its own.
+// The log of the agent's updater. The updater writes it to "service" in the current folder, since it has no
+// connection to the logger process.
 namespace loggerprocess {
 
 bool updaterLogExists();
 bool isUpdaterFinished();
-// Its lines as log events.
+// Returns the lines of the log as events.
 std::vector<std::string> readUpdaterLog();
-// Once its events are kept elsewhere, so that they are sent once.
+// Call this when the events are stored elsewhere, so that they are not sent twice.
 void removeUpdaterLog();
 
 } // namespace loggerprocess

@@ -4,17 +4,16 @@
 
 namespace rc {
 
-// How the second road to the picture is taken, and which windows one sees on it.
+// Options for the fallback capturer.
 struct CaptureOptions {
     bool choosesWindows() const { return shared || hidden; }
 
     DWORD providers = QDMFullscreenUpdatedProvider;
     QDMGrabber grabber = QDMGrabber::BitBlt;
-    // To be switched off meanwhile, see QDMVisualEffect.
+    // The effects to switch off during the capture, see QDMVisualEffect.
     DWORD effects = 0;
-    // Both are the caller's, and asked for every picture, since programs open windows at any time. Without
-    // the first one everything is shown, with it nothing else. What the second one names is hidden, shared or
-    // not.
+    // The caller keeps both filters. They are called for each picture, since windows can open at any time.
+    // With `shared`, only its windows are visible. The windows of `hidden` are never visible.
     const IQDMWindowFilter* shared = nullptr;
     const IQDMWindowFilter* hidden = nullptr;
 };

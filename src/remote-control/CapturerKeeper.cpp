@@ -14,9 +14,9 @@ namespace {
 
 using interprocess::ipcmessages::FatalError;
 
-// A display change comes in several steps.
+// A change of the display has several steps. Wait until they are over.
 constexpr std::int64_t settlingMs = 1000;
-// Between two attempts where there is no picture to be had.
+// The time between two attempts while no picture is possible.
 constexpr std::int64_t retryMs = 10'000;
 
 } // namespace
@@ -62,7 +62,7 @@ std::optional<MonitorInfo> CapturerKeeper::selectedMonitor() const {
 bool CapturerKeeper::selectMonitor(std::int32_t id) {
     if (!_capturer || !_capturer->selectMonitor(id)) return false;
     if (const auto monitor = selectedMonitor()) _chosenMonitor = monitor;
-    // Also while nothing is shown, which nobody else writes down.
+    // Store the monitor even while nothing is shown.
     _params.setValue(param::SelectedMonitorId, std::to_string(_capturer->getSelectedMonitorId()));
     return true;
 }
@@ -93,12 +93,12 @@ void CapturerKeeper::use(std::unique_ptr<IScreenCapturer> capturer) {
 }
 
 void CapturerKeeper::onFailure(bool useFallback, ResultCode result) {
-    // The monitors have changed under its hands, which says nothing about the next one.
+    // The monitors have changed during the start. This failure says nothing about the next capturer.
     if (_isOutdated) return replace(false);
     if (std::exchange(_failure, result) != result) report(useFallback, result);
-    // What is missing follows when the computer is no longer locked, or has a monitor again.
+    // Try again later: the computer may be unlocked, or get a monitor.
     if (result == ResultCode::DuplicationAccessDenied || areMonitorsAway()) return replace(useFallback);
-    // Should nobody restart the process any more, a monitor that is switched on brings the picture back.
+    // If the process is not restarted, a monitor that is switched on later makes the pictures possible again.
     _isReplacing = false;
     _queue.push(
         [this, useFallback] {
@@ -109,14 +109,14 @@ void CapturerKeeper::onFailure(bool useFallback, ResultCode result) {
 
 void CapturerKeeper::report(bool useFallback, ResultCode result) const {
     const bool isDenied = result == ResultCode::DuplicationAccessDenied;
-    // Without a monitor, another process would see no more than this one.
+    // Without a monitor, a new process could not capture either.
     const auto action = isDenied || result == ResultCode::NoMonitors ? FatalError::RequiredAction::Nothing
                                                                      : FatalError::RequiredAction::Restart;
     _owner.reportCaptureFailure(action, isDenied ? "Create desktop duplication access denied."
                                         : result == ResultCode::UnsupportedColorDepth
                                             ? "Unsupported Color Depth. Supported: 16 bit or 32 bit!"
                                             : "Unable to initialize screen capturer!");
-    // At the start, that says it all.
+    // Before the first capturer, one report is enough.
     if (!_hadCapturer) return;
     _owner.reportCaptureFailure(
         action, !isDenied     ? "Fatal error while changing display!"
@@ -147,7 +147,7 @@ void CapturerKeeper::replace(bool useFallback) {
         [this, useFallback](bool& runAgain, std::uint32_t) {
             // The user has come back meanwhile.
             if (_capturer) return;
-            // There is no need to try: each failure would be a line in the log, all night long.
+            // Don't try while the user is away: each failure would write a line to the log, all night long.
             runAgain = (_failure == ResultCode::DuplicationAccessDenied &&
                         common::util::isUserAway(common::util::getConsoleLogonState())) ||
                        (_failure != ResultCode::Success && areMonitorsAway());
@@ -156,7 +156,8 @@ void CapturerKeeper::replace(bool useFallback) {
         settlingMs);
 }
 
-// The former desktop's capturer takes half a second to notice, and a display change another one to settle.
+// Makes a new capturer at once. The old one would need half a second to notice the change, and the display
+// another second to settle.
 void CapturerKeeper::onUserBack() {
     if (!_capturer && !_isReplacing) return;
     _isReplacing = true;

@@ -17,52 +17,51 @@
 
 namespace rc {
 
-// Keeps a screen capturer at work. When the monitors change or one way to take pictures fails, another
-// capturer takes its place; when there is no picture to be had, as while the computer is locked or has no
-// monitor, it follows as soon as there is. Each shows the monitor that the technician has chosen. Lives on
-// the main thread.
+// Makes sure that a screen capturer is working. It replaces the capturer when the monitors change or when one
+// way to capture fails. While no picture is possible, for example on a locked computer, it waits and tries
+// again. Each capturer shows the monitor that the technician has chosen. Lives on the main thread.
 class CapturerKeeper final : public IDisplayObserver {
 public:
     class Owner {
     public:
         virtual ~Owner() = default;
-        // Pictures come from this one. It waits for startCapturing.
+        // Call startCapturing to get pictures from this capturer.
         virtual void onCapturerReady(IScreenCapturer& capturer) = 0;
-        // The capturer ends, and there are no pictures until the next one is ready.
+        // The capturer is about to end. There are no pictures until the next one is ready.
         virtual void onCapturerEnds() = 0;
         virtual void reportCaptureFailure(interprocess::ipcmessages::FatalError::RequiredAction action,
                                           const char* message) = 0;
     };
 
-    // All must outlive the keeper, and the queue must have finished before it goes.
+    // The arguments must outlive the keeper. The queue must be finished before the keeper is destroyed.
     CapturerKeeper(Owner& owner, common::IParams& params, common::ITaskQueue& queue, common::ILogger& logger,
                    common::metrics::IMetricsCollector& metrics, CapturerMaker::Factory factory);
     ~CapturerKeeper() { _sessionChanges.disconnect(); }
 
     void start();
-    // The capturer ends without another one. What still waits in the queue must not run any more.
+    // Ends the capturer without a replacement. Tasks that wait in the queue must not run after this.
     void end();
 
-    // Null while there is none.
+    // Null while there is no capturer.
     IScreenCapturer* capturer() const { return _capturer.get(); }
-    // Nothing without a capturer.
+    // Returns nothing without a capturer.
     std::optional<MonitorInfo> selectedMonitor() const;
-    // Holds for all capturers to come, also those of the next process. False when there is no such monitor.
+    // Applies to all later capturers, also in the next process. Returns false when there is no such monitor.
     bool selectMonitor(std::int32_t id);
 
-    // IDisplayObserver, on any thread
+    // IDisplayObserver. Can be called on any thread.
     void onDisplayChanged() override;
     void reinitScreenCapture() override;
 
 private:
     using ResultCode = IScreenCapturer::ResultCode;
 
-    // One of the next two follows.
+    // Leads to one of the next two functions.
     void make(bool useFallback);
     void use(std::unique_ptr<IScreenCapturer> capturer);
     void onFailure(bool useFallback, ResultCode result);
     void report(bool useFallback, ResultCode result) const;
-    // On any thread. What comes until another capturer is being made is the same change.
+    // Can be called on any thread. Only the first call counts until the next capturer is made.
     void replaceOnce(bool useFallback);
     void replace(bool useFallback);
     void onUserBack();
@@ -74,16 +73,16 @@ private:
     common::metrics::IMetricsCollector& _metrics;
     CapturerMaker _maker;
     std::unique_ptr<IScreenCapturer> _capturer;
-    // As it was when the technician chose it: each way to capture has numbers of its own. Nothing for the
-    // primary one.
+    // The monitor as it was when the technician chose it: each way to capture has its own numbers. Empty for
+    // the primary monitor.
     std::optional<MonitorInfo> _chosenMonitor;
     std::atomic<bool> _isReplacing = false;
-    // The monitors have changed since the latest capturer began to look at them.
+    // The monitors have changed since the latest capturer has read them.
     std::atomic<bool> _isOutdated = false;
     common::events::IEventBus::Connection _sessionChanges;
-    // Since the start.
+    // True after the first capturer.
     bool _hadCapturer = false;
-    // Why there was no capturer the last time. One word of it is enough, however often it is tried.
+    // The last failure. The same failure is reported only once.
     ResultCode _failure = ResultCode::Success;
 };
 

@@ -9,7 +9,7 @@ namespace rc {
 void CapturerMaker::make(bool useFallback, Receiver receiver) {
     _making = std::async(std::launch::async, [this, useFallback, receiver = std::move(receiver)] {
         auto result = ResultCode::Success;
-        // Tasks can be copied, and a capturer can't.
+        // A task must be copyable, and a capturer is not.
         const auto made = std::make_shared<std::unique_ptr<IScreenCapturer>>(
             _factory(useFallback, [&result](ResultCode code) { result = code; }));
         _queue.push([made, result, receiver] { receiver(std::move(*made), result); });

@@ -10,22 +10,22 @@
 
 namespace rc {
 
-// Starts screen capturers and ends them, both beside the main thread: a busy screen may take long to answer.
+// Starts and ends screen capturers on other threads. With a busy screen, this can take long.
 class CapturerMaker {
 public:
     using ResultCode = IScreenCapturer::ResultCode;
-    // Called on another thread. Null after it has told the error.
+    // Called on another thread. Reports an error and returns null when the capturer can't be made.
     using Factory = std::function<std::unique_ptr<IScreenCapturer>(
         bool useFallback, const std::function<void(ResultCode)>& onError)>;
-    // No capturer when it could not be made; the code says why.
+    // Gets null and the reason when the capturer could not be made.
     using Receiver = std::function<void(std::unique_ptr<IScreenCapturer>, ResultCode)>;
 
-    // The queue must outlive the object, which waits for the capturer that is being made.
+    // The queue must outlive this object. The destructor waits for a capturer that is being made.
     CapturerMaker(Factory factory, common::ITaskQueue& queue) : _factory(std::move(factory)), _queue(queue) {}
 
-    // One at a time. The receiver is called as a task of the queue, unless that has finished.
+    // Makes one capturer at a time. The receiver is called as a task of the queue, unless that has finished.
     void make(bool useFallback, Receiver receiver);
-    // Nobody waits for its threads but the end of the process.
+    // Returns at once. Only the end of the process waits for the thread.
     static void end(std::unique_ptr<IScreenCapturer> capturer);
 
 private:

@@ -14,7 +14,7 @@ namespace tags = common::metrics::tags;
 
 constexpr std::int64_t pingIntervalMs = 500;
 constexpr std::int64_t checkIntervalMs = 5000;
-// A minute.
+// The number of pings in a minute.
 constexpr std::uint32_t pingsToFailure = 120;
 constexpr std::uint32_t silentChecksToFailure = 3;
 

@@ -10,8 +10,8 @@
 
 namespace rc {
 
-// Watches whether somebody listens at the other end of the data channel: twice a second until the first
-// message comes, then every five seconds. Lives on the main thread.
+// Checks whether the technician's page answers on the data channel: twice a second until the first message,
+// then every five seconds. Lives on the main thread.
 class ChannelWatch {
 public:
     class Owner {
@@ -23,14 +23,14 @@ public:
                                           const char* message) = 0;
     };
 
-    // Its tasks run in the queue, which ends before the watch does.
+    // The tasks run in the queue, which must end before this object.
     ChannelWatch(Owner& owner, common::ITaskQueue& queue, common::ILogger& logger,
                  common::metrics::IMetricsCollector& metrics);
 
     void setConnected(bool isConnected);
     void start();
     void stop();
-    // A message has come, whatever it says.
+    // Call this for each received message.
     void noteTraffic() { _hasTraffic = true; }
 
 private:
@@ -47,10 +47,10 @@ private:
     bool _isConnected = false;
     bool _isRunning = false;
     bool _hasTraffic = false;
-    // Without an answer.
+    // The number of pings without an answer.
     std::uint32_t _pings = 0;
     bool _isFailureReported = false;
-    // Tasks of a test that was stopped belong to a former round and end.
+    // Increases with each test, so that tasks of a former test end.
     unsigned _round = 0;
 };
 

@@ -14,7 +14,7 @@ constexpr D3D_FEATURE_LEVEL levels[] = {D3D_FEATURE_LEVEL_11_1, D3D_FEATURE_LEVE
                                         D3D_FEATURE_LEVEL_10_0, D3D_FEATURE_LEVEL_9_3,
                                         D3D_FEATURE_LEVEL_9_2,  D3D_FEATURE_LEVEL_9_1};
 
-// Takes over what a call of the system hands out.
+// Calls a function of Windows and takes ownership of its result.
 template <typename T, typename Call>
 ComPtr<T> receive(HRESULT& result, const Call& call) {
     T* object = nullptr;
@@ -77,7 +77,7 @@ ResultCode DesktopDuplication::init(common::ILogger& logger) {
                                      {},
                                      {},
                                      {}};
-            // One for each output, since each has a thread of its own.
+            // Each output has a device of its own, since it has a thread of its own.
             ID3D11DeviceContext* context = nullptr;
             output.device = receive<ID3D11Device>(result, [&](auto** target) {
                 return D3D11CreateDevice(adapter.get(), D3D_DRIVER_TYPE_UNKNOWN, nullptr, 0, levels,

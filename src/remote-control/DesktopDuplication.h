@@ -16,7 +16,7 @@ struct ComReleaser {
 template <typename T>
 using ComPtr = std::unique_ptr<T, ComReleaser>;
 
-// The graphics system's road to one monitor's pictures. What was made last goes first.
+// The objects of Windows that give the pictures of one monitor. They are destroyed in reverse order.
 struct OutputDuplication {
     std::int32_t id;
     RECT rect;
@@ -26,7 +26,7 @@ struct OutputDuplication {
     ComPtr<IDXGIOutputDuplication> duplication;
 };
 
-// All monitors that can be duplicated now. Their ids count them in the system's order.
+// All monitors that can be duplicated now. Their ids are their numbers in the order of Windows.
 struct DesktopDuplication {
     ComPtr<IDXGIFactory1> factory;
     std::vector<OutputDuplication> outputs;

@@ -2,14 +2,14 @@
 
 namespace rc {
 
-// Hears that there is another picture to be taken than so far. Called on any thread.
+// Learns that the capturer must be replaced. Called on any thread.
 class IDisplayObserver {
 public:
     virtual ~IDisplayObserver() = default;
 
-    // The monitors, their places or their sizes are others, or another desktop has the screen.
+    // The monitors have changed, or another desktop is visible.
     virtual void onDisplayChanged() = 0;
-    // This way to take pictures has stopped working.
+    // This way to capture has stopped working.
     virtual void reinitScreenCapture() = 0;
 };
 

@@ -6,13 +6,12 @@
 
 namespace rc {
 
-// The remote control of one session. It lives in the session's process, on the main thread, and the two tell
-// each other IpcMessage records as JSON text, in direct calls: onIpcMessage is the way in, the delegate's
-// sendMessage the way out, from ApplicationType::RemoteControl to the kind of the process.
+// The remote control of one session. It lives in the main process, on the main thread. Both exchange
+// IpcMessage records as JSON texts by direct calls: onIpcMessage receives them, and the delegate's
+// sendMessage sends them, from ApplicationType::RemoteControl to the kind of the process.
 //
-// The session makes one when the service has accepted it, so a new one after each reconnect, sets itself as
-// the delegate, calls start once and then sends StartRemoteControlRequest. It lets go of it with
-// StopRemoteControl.
+// The session makes a new one each time the servers have accepted it. It sets itself as the delegate, calls
+// start once, and then sends StartRemoteControlRequest. StopRemoteControl ends it.
 class IRCApplication : public common::Application {
 public:
     using Application::Application;

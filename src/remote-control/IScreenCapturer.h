@@ -13,9 +13,9 @@ namespace rc {
 
 // Takes pictures of the customer's screen and gives them to the media library.
 //
-// Pictures are made while capturing is switched on and the library has a sink for them. Somebody who begins
-// to watch a screen that stands still gets one picture at once. The delegate hears when the capturer can't go
-// on: another one then has to take its place.
+// It works while capturing is switched on and the library has a sink for pictures. A technician who begins to
+// watch gets a picture at once, even if the screen does not change. When the capturer can't go on, it tells
+// the delegate and must be replaced.
 class IScreenCapturer : public qdmmedialib::IVideoCaptureListener, public common::Delegate<IDisplayObserver> {
 public:
     enum class ResultCode : std::int32_t {
@@ -35,18 +35,18 @@ public:
     static const char* resultCodeToString(ResultCode code);
 
     virtual ResultCode init() = 0;
-    // The monitors that are shown, with their places on the desktop.
+    // The visible monitors, with their places on the desktop.
     virtual std::vector<ScreenSharingRect> getScreenSharingRects() const = 0;
     virtual MonitorList getMonitorList() const = 0;
-    // One monitor, or the entry for all of them. False when there is none to show.
+    // Selects one monitor, or the entry for all of them. Returns false when there is no such monitor.
     virtual bool selectMonitor(std::int32_t monitorId) = 0;
     virtual void setFilteredWindows(const std::vector<HWND>& windows) = 0;
     virtual bool startCapturing() = 0;
     virtual bool stopCapturing() = 0;
     virtual void pauseCapturing() = 0;
-    // -1 when there is none.
+    // Returns -1 when no monitor is selected.
     virtual std::int32_t getSelectedMonitorId() const = 0;
-    // From now on every attempt fails.
+    // Makes every later capture fail.
     virtual void simulateError() = 0;
 };
 

@@ -2,7 +2,7 @@
 
 namespace rc {
 
-// Whether the window in front belongs to somebody with more rights, whose windows take no input from this
+// Whether the active window belongs to a program with more rights. Such a window ignores input from this
 // process.
 bool isForegroundOutOfReach();
 

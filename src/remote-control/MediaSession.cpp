@@ -56,7 +56,7 @@ void MediaSession::onError(std::uint8_t code, const char* message) {
     if (auto* const handler = delegate()) handler->onSessionError(code, message);
 }
 
-// The stream starts only when the customer's screen may be seen, which others decide.
+// This does not start the stream: the customer decides when the screen is visible.
 void MediaSession::onConnected() {
     _logger.info("Media session connected to streaming server");
     _isConnected = true;

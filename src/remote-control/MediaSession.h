@@ -10,13 +10,13 @@
 
 namespace rc {
 
-// What a media session tells. Called on the media library's threads.
+// The events of a media session. Called on threads of the media library.
 class IMediaSessionMessageHandler {
 public:
     virtual ~IMediaSessionMessageHandler() = default;
 
     virtual void onConnected() = 0;
-    // For the technician, by the way of the service.
+    // Sends a message to the technician through the servers.
     virtual void onNetworkMessage(const char* json) = 0;
     virtual void onDataChannelMessage(const char* text) = 0;
     virtual void onSessionError(std::uint8_t code, const char* message) = 0;
@@ -25,8 +25,8 @@ public:
     virtual void onCallQualityChanged(std::uint8_t quality) = 0;
 };
 
-// The client's side of one session of the media library: reports what happens there as telemetry and hands on
-// to its delegate what matters.
+// The client's side of a session of the media library. Reports its events as telemetry, and passes the
+// important ones to the delegate.
 class MediaSession final : public qdmmedialib::IMediaSessionListener,
                            public qdmmedialib::INetwork,
                            public qdmmedialib::IEndpointMessageListener,
@@ -34,11 +34,11 @@ class MediaSession final : public qdmmedialib::IMediaSessionListener,
 public:
     ~MediaSession() override;
 
-    // Takes the session over, and a former one goes.
+    // Takes ownership of the session, and destroys the former one.
     void setSession(qdmmedialib::IMediaSession* session);
-    // Null before there is one.
+    // Null before the first session.
     qdmmedialib::IMediaSession* session() const { return _session; }
-    // Drops it as long as the library does not listen.
+    // Drops the message while the library does not listen.
     void pushMessage(const std::string& json);
     common::ILogger& logger() { return _logger; }
 

@@ -12,19 +12,19 @@ namespace {
 using namespace interprocess::ipcmessages;
 
 constexpr auto displayName = "Veyradesk Remote Support";
-// Only what the library could not catch itself.
+// Only logs failures that the library could not handle itself.
 constexpr int quietLogLevel = 4;
 constexpr auto logInterval = std::chrono::minutes(1);
-// Some ten thousand messages: a technician may have a long text typed at once.
+// Room for about ten thousand messages: a technician can type a long text at once.
 constexpr std::size_t mostUnheardBytes = 16 << 20;
-// What the shortest message takes here.
+// The smallest size that is counted for a message.
 constexpr std::size_t leastSize = 200;
 
 const char* yesOrNo(bool value) {
     return value ? "Yes" : "No";
 }
 
-// What the technician's page and we tell each other holds keys and addresses, so that the log only names it.
+// Signalling messages contain keys and addresses, so the log only shows their type.
 std::string describe(const std::string& signal) {
     rapidjson::Document document;
     std::string type = "unreadable";

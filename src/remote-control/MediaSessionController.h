@@ -15,7 +15,7 @@
 
 namespace rc {
 
-// Hears the data channel, on the main thread.
+// Receives the events of the data channel, on the main thread.
 class IDataChannelHandler {
 public:
     virtual ~IDataChannelHandler() = default;
@@ -28,26 +28,27 @@ public:
 class MediaSessionControllerDelegate {
 public:
     virtual ~MediaSessionControllerDelegate() = default;
-    // To the session that this remote control belongs to.
+    // Sends a message to the session of this remote control.
     virtual void sendIpcMessage(const interprocess::ipcmessages::IpcMessage& message) = 0;
 };
 
-// Owns the media library's client and the session that carries the customer's screen and the data channel.
-// What the library tells on its threads becomes tasks on the main thread.
+// Owns the media library's client, and its session with the customer's screen and the data channel. Events
+// from the library's threads become tasks on the main thread.
 class MediaSessionController final : public common::Stoppable,
                                      public common::Delegate<MediaSessionControllerDelegate>,
                                      private qdmmedialib::IZizovIzovevIdiListener,
                                      private qdmmedialib::ILoggerListener,
                                      private IMediaSessionMessageHandler {
 public:
-    // There may be no proxy.
+    // The proxy may be missing.
     MediaSessionController(std::unique_ptr<common::ITaskQueue> queue, IDataChannelHandler& dataChannel,
                            std::shared_ptr<const qdmmedialib::ProxyInfo> proxy);
     ~MediaSessionController() override;
 
-    // Connects as soon as the technician offers. Pictures come from the listener, once the stream is started.
+    // Connects when the technician's page sends an offer. The listener provides pictures when the stream is
+    // started.
     void start(int maxWidth, int maxHeight, qdmmedialib::IVideoCaptureListener* pictures);
-    // Afterwards nothing is handled any more that the library tells.
+    // After this, events of the library are ignored.
     bool stop() override;
 
     void pushMediaServerMessage(const std::string& json);
@@ -60,7 +61,7 @@ public:
     bool setVideoMaxQuantization(int maxQp);
     void setJingleLogLevel(int level);
 
-    // Also entered to try what follows one.
+    // Can also be called to simulate an error.
     void onSessionError(std::uint8_t code, const char* message) override;
 
 private:
@@ -85,8 +86,8 @@ private:
     void info(const char* message) override;
     void warning(const char* message) override;
 
-    // One after the other, with everybody else's tasks in between: however much a technician sends, the
-    // customer is heard.
+    // Runs one task after the other, with other tasks in between. So many messages of a technician can't
+    // block the customer's actions.
     void post(std::function<void()> task);
     void pushNext();
     void sendToSession(const interprocess::ipcmessages::IpcMessage& message) const;
@@ -99,7 +100,7 @@ private:
     std::mutex _mutex;
     std::deque<std::function<void()>> _tasks;
     std::atomic<std::size_t> _unheardBytes = 0;
-    // Before that, the library's complaints are rationed.
+    // Before the log level is set, the number of log lines from the library is limited.
     std::atomic<bool> _isLogLevelSet = false;
     const std::unique_ptr<qdmmedialib::IZizovIzovevIdi, Releaser> _client;
     std::unique_ptr<MediaSession> _media;

@@ -7,10 +7,10 @@
 #include "remote-control/protocol/datachannel_generated.h"
 #include "text/Base64.h"
 
-// The messages on the data channel; datachannel.fbs says what they mean.
+// The messages on the data channel. Their meaning is described in datachannel.fbs.
 namespace rc {
 
-// The text that is sent for a payload.
+// Returns the text to send for a payload.
 template <typename Payload>
 std::string finish(flatbuffers::FlatBufferBuilder& builder, flatbuffers::Offset<Payload> payload) {
     builder.Finish(datachannel::CreateToTechnician(
@@ -18,7 +18,7 @@ std::string finish(flatbuffers::FlatBufferBuilder& builder, flatbuffers::Offset<
     return common::util::base64Encode(builder.GetBufferPointer(), builder.GetSize());
 }
 
-// What the page has sent. There is none when it can't be read, or lacks the table that its type needs.
+// A message from the technician's page. Empty when it is damaged, or lacks the data for its type.
 class ReceivedMessage {
 public:
     explicit ReceivedMessage(const char* text);

@@ -47,7 +47,7 @@ std::string MonitorList::serialize() const {
     for (const auto& monitor : monitors) {
         if (monitor.isAllMonitors) {
             all = datachannel::CreateAllMonitors(builder, monitor.id, rectOf(monitor));
-            // With a single monitor there is no choice.
+            // With a single monitor, the entry for all of them is useless.
             if (monitors.size() < 3) continue;
         } else if (monitor.isPrimary) {
             primary = monitor.id;

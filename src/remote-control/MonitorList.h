@@ -8,14 +8,14 @@
 
 namespace rc {
 
-// On the desktop, which all monitors share.
+// A monitor, with its place on the desktop.
 struct MonitorInfo {
     std::int32_t id = 0;
     // UTF-8.
     std::string name;
     RECT rect{};
     bool isPrimary = false;
-    // Stands for all monitors together.
+    // This entry means all monitors together.
     bool isAllMonitors = false;
 };
 
@@ -24,20 +24,21 @@ struct ScreenSharingRect {
     RECT rect{};
 };
 
-// The primary monitor first, the entry for all of them last.
+// The primary monitor is the first one, and the entry for all monitors the last one.
 struct MonitorList {
     std::vector<MonitorInfo> monitors;
-    // -1 when none is.
+    // -1 when no monitor is selected.
     std::int32_t selectedMonitorId = -1;
 
     const MonitorInfo* find(std::int32_t id) const;
-    // What another list has under another number: the one that covers most of that place.
+    // Finds a monitor of another list, which may have another number there. It is the one that covers the
+    // largest part of the same place.
     const MonitorInfo* findSame(const MonitorInfo& other) const;
-    // As a message for the technician's page.
+    // The list as a message for the technician's page.
     std::string serialize() const;
 };
 
-// The computer has a screen, and just now no monitor shows it.
+// Whether the computer has a screen, but no active monitor at the moment.
 bool areMonitorsAway();
 
 } // namespace rc

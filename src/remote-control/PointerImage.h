@@ -7,34 +7,34 @@
 
 namespace rc {
 
-// A picture that somebody else owns: 32 bits for each pixel, blue first.
+// Pixels that another object owns. Each has 32 bits, with blue first.
 struct PixelArea {
     std::uint32_t* pixels;
     int width;
     int height;
-    // In pixels, from one row to the next.
+    // The number of pixels from one row to the next.
     int pitch;
 
     std::uint32_t* row(int y) const { return pixels + static_cast<std::ptrdiff_t>(y) * pitch; }
 };
 
-// Shows an output the way the user sees it, with its upper left corner at a place of the target. Parts
-// outside are cut.
+// Copies the picture of an output to a place in the target, rotated as the user sees it. Parts outside of the
+// target are left out.
 void copyUpright(const PixelArea& target, POINT place, const PixelArea& source, DXGI_MODE_ROTATION rotation);
 
-// The mouse pointer, which the system's pictures lack.
+// The mouse pointer, which is missing in the pictures of Windows.
 class PointerImage {
 public:
-    // Keeps the old shape and says no when the new one is too large or of no known type.
+    // Returns false and keeps the old shape when the new one is too large or of an unknown type.
     bool setShape(const DXGI_OUTDUPL_POINTER_SHAPE_INFO& about, std::vector<std::uint8_t> bytes);
-    // Of the shape's upper left corner, on the desktop, as it comes with the pictures. Those of several
-    // monitors may come out of their order; then the latest counts.
+    // Sets the position of the shape's upper left corner on the desktop. Pictures of several monitors can
+    // arrive out of order, so only the latest time counts.
     void moveTo(POINT position, std::int64_t time = 0);
-    // Where the system says that the pointer is. This counts when the pictures no longer tell of its moves.
+    // Sets the position that Windows reports. It is used when the pictures no longer report moves.
     void follow(POINT cursor);
 
-    // Draws it into a picture whose corner is at that place of the desktop, and keeps what was there. The
-    // area must last until it is removed.
+    // Draws the pointer into a picture, and stores the pixels below it. `corner` is the picture's place on
+    // the desktop. The pixels must stay valid until the pointer is removed.
     void draw(const PixelArea& area, POINT corner);
     void remove();
 

@@ -25,7 +25,7 @@ common::metrics::Metric event(const char* tag) {
     return {tag, {{common::metrics::names::version, std::string(common::clientVersion)}}};
 }
 
-// What a message from the technician's page takes: whatever is new, the most.
+// The right that a message of the technician's page needs. An unknown message needs the highest one.
 std::optional<consent::Right> rightFor(datachannel::InboundPayload type) {
     switch (type) {
         case datachannel::InboundPayload::SelectMonitor:
@@ -124,7 +124,7 @@ void RCApplication::addMessages() {
     _messages.on<ForcePasteRequest>(session, [this](const auto&) {
         _logger.debug("Force paste request received");
         if (_input && _rights.may(Right::Control)) _input->forcePaste();
-        // The technician's next keys wait for it.
+        // The technician's next keys wait for this ping.
         sendPing();
     });
     _messages.on<MediaOffer>(session, [this](const auto& offer) { onMediaOffer(offer.message); });
@@ -134,7 +134,7 @@ void RCApplication::addMessages() {
     _messages.on<VideoMaxQuantizationRequest>(session, [this](const auto& request) {
         if (_media) _media->setVideoMaxQuantization(request.maxQp);
     });
-    // There is nothing that could blank the screen.
+    // The client can't blank the screen.
     _messages.on<ScreenBlankingCommand>(session,
                                         [this](const auto&) { sendIpcMessage(ScreenBlankingResult{false}); });
 }
@@ -173,7 +173,7 @@ bool RCApplication::build() {
     _input->setDelegate(this);
     if (!_input->init(windowsComputer, 0)) return false;
 
-    // The media session follows with the capturer.
+    // The media session starts when the capturer is ready.
     _capturers.start();
     return true;
 }
@@ -240,11 +240,12 @@ void RCApplication::onDiagnostics(const DiagCommand& command) {
 
 // -- The screen
 
-// At once. Behind all that a technician has sent before, a pause would come when a question can be clicked.
+// Called at once, not as a task: a pause must not wait for the technician's messages. Otherwise the
+// technician could click an answer to the question.
 void RCApplication::applyRights() {
     const bool mayControl = _rights.may(Right::Control);
     if (!mayControl && _input) _input->ReleaseAllPressedButtons();
-    // Nor does anything of the technician's stand over the question.
+    // Also remove the technician's drawing, which could cover the question.
     if (!mayControl && _whiteboard) _whiteboard->clear();
 
     auto* const capturer = _capturers.capturer();
@@ -274,7 +275,7 @@ void RCApplication::placeInput() {
 
 void RCApplication::reportMonitors() {
     DisplayChanged change;
-    // Nobody sees anything without a channel, which tells when it opens.
+    // Without a data channel the technician sees nothing. The monitors are reported when it opens.
     if (const auto* const capturer = _capturers.capturer(); capturer && _isStreaming && _isConnected) {
         for (const auto& [id, rect] : capturer->getScreenSharingRects()) {
             change.monitorIDs.push_back(static_cast<std::uint32_t>(id));
@@ -302,7 +303,7 @@ void RCApplication::onCapturerReady(IScreenCapturer& capturer) {
 
 void RCApplication::onCapturerEnds() {
     if (!_media) return;
-    // The picture that the library still has may show what is no longer to be seen.
+    // The library's last picture may show content that must not be visible any more.
     if (_isStreaming) _media->stopLocalStream();
     setStreaming(false);
     _media->setVideoCaptureListener(nullptr);
@@ -315,7 +316,7 @@ void RCApplication::reportCaptureFailure(FatalError::RequiredAction action, cons
 RECT RCApplication::maximumResolution() const {
     constexpr RECT least{0, 0, 1920, 1080};
     const auto monitor = _capturers.selectedMonitor();
-    // One side alone says nothing: a monitor may stand upright, and several are wide together.
+    // Compare the areas: a monitor may be upright, and several monitors may be wide.
     const auto area = [](const RECT& rect) {
         return std::int64_t{rect.right - rect.left} * (rect.bottom - rect.top);
     };
@@ -334,7 +335,7 @@ void RCApplication::opened() {
 void RCApplication::closed() {
     _logger.debug("data channel closed");
     if (_input) _input->ReleaseAllPressedButtons();
-    // Whoever has painted on the customer's screen can't wipe it any more.
+    // The technician is gone and can't remove the drawing any more.
     if (_whiteboard) _whiteboard->clear();
     _isConnected = false;
     _watch.setConnected(false);
@@ -369,7 +370,7 @@ void RCApplication::onMessage(const char* text) {
         case Payload::CtrlAltDel:
             if (message.payload_as_CtrlAltDel()->ignored()) break;
             _logger.info("CtrlAltDel message received");
-            // Also at the logon screen, which has no picture.
+            // This also works at the logon screen, which has no picture.
             if (_input) _input->ApplyCtrlAltDel();
             break;
         default:
@@ -431,15 +432,16 @@ void RCApplication::draw(const datachannel::DrawRectangle& rectangle) {
     const auto monitor = _capturers.selectedMonitor();
     if (!monitor) return;
     const auto& area = monitor->rect;
-    // Nothing outside of the monitor, whatever the page says.
+    // The drawing must be inside the monitor, whatever the page sends.
     if (x < 0 || y < 0 || width <= 0 || height <= 0 || width > area.right - area.left - x ||
         height > area.bottom - area.top - y) {
         _logger.warning("A rectangle outside of the monitor is not drawn");
         return;
     }
     const RECT place{area.left + x, area.top + y, area.left + x + width, area.top + y + height};
-    // Their clicks go through to what it hides. So who touches the computer sees it as it is.
-    if (_hand.isInUse()) {
+    // Clicks go through the drawing to the windows below it. So it is removed when the customer uses the
+    // computer.
+    if (_localInput.isInUse()) {
         _whiteboard->clear();
         return;
     }
@@ -458,7 +460,7 @@ void RCApplication::watchPainting() {
     if (std::exchange(_isPaintingWatched, true)) return;
     _queue->push(
         [this](bool& runAgain, std::uint32_t) {
-            if (_whiteboard && _hand.isInUse()) _whiteboard->clear();
+            if (_whiteboard && _localInput.isInUse()) _whiteboard->clear();
             runAgain = _isPaintingWatched =
                 _whiteboard && _whiteboard->place().left < _whiteboard->place().right;
         },

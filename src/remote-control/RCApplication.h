@@ -30,7 +30,7 @@ class RCApplication final : public IRCApplication,
                             private CapturerKeeper::Owner,
                             private ChannelWatch::Owner {
 public:
-    // All must outlive the object.
+    // The arguments must outlive this object.
     RCApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params,
                   const consent::TechnicianRights& rights);
     ~RCApplication() override;
@@ -72,7 +72,7 @@ private:
     void sendMonitorList() override;
     void reportChannelFailure(FatalError::Type type, const char* message) override;
 
-    // What the session asks for.
+    // Adds the handlers for messages of the session.
     void addMessages();
     void startRemoteControl();
     void onMediaOffer(const std::string& message);
@@ -80,7 +80,7 @@ private:
     void onDiagnostics(const interprocess::ipcmessages::DiagCommand& command);
     void checkInputFailure();
 
-    // What the technician's page asks for.
+    // Handlers for messages of the technician's page.
     void selectMonitor(std::int32_t id);
     void draw(const datachannel::DrawRectangle& rectangle);
     void watchPainting();
@@ -89,12 +89,12 @@ private:
     bool build();
     void buildMedia(IScreenCapturer& capturer);
     RECT maximumResolution() const;
-    // Lets pictures flow and hands work, or stops them.
+    // Starts or stops pictures and input, depending on the customer's consent.
     void applyRights();
-    // The technician's hands follow the picture.
+    // The technician's input is only accepted while the picture is shown.
     void setStreaming(bool isStreaming);
     void placeInput();
-    // Those that a technician's page is shown.
+    // Tells the technician's page which monitors are visible.
     void reportMonitors();
     void reportError(FatalError::Type type, FatalError::RequiredAction action, const char* message);
 
@@ -116,16 +116,16 @@ private:
     std::unique_ptr<MediaSessionController> _media;
 
     std::shared_ptr<const qdmmedialib::ProxyInfo> _proxy;
-    // Came before there was a media session. The last one wins.
+    // An offer that came before the media session. The last one counts.
     std::string _pendingOffer;
     bool _isQuitting = false;
     bool _isStreaming = false;
     bool _isConnected = false;
     bool _isChannelBroken = false;
     bool _isPongReported = false;
-    const CQDMTerminalInputHookHelper _hand{this};
+    const CQDMTerminalInputHookHelper _localInput{this};
     bool _isPaintingWatched = false;
-    // Nothing before the first answer.
+    // Empty before the first result.
     std::optional<bool> _isInputFailing;
 };
 

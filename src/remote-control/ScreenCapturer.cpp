@@ -52,7 +52,7 @@ ScreenCapturer::~ScreenCapturer() {
 }
 
 void ScreenCapturer::OnCursorShape(const CQDMCursor& cursor) {
-    // A hidden one comes back as it was.
+    // Ignore an invisible pointer: when it appears again, it has the same shape.
     if (!cursor.isVisible) return;
     const DXGI_OUTDUPL_POINTER_SHAPE_INFO about{DXGI_OUTDUPL_POINTER_SHAPE_TYPE_COLOR, cursor.width,
                                                 cursor.height, 4 * cursor.width, cursor.hotspot};
@@ -91,7 +91,7 @@ IScreenCapturer::ResultCode ScreenCapturer::init() {
         _logger.error("color depth is invalid: %u bit", primary->bitsPerPixel);
         return ResultCode::UnsupportedColorDepth;
     }
-    // The whole desktop is the last one already.
+    // The entry for the whole desktop is already the last one.
     std::rotate(monitors.begin(), primary, primary + 1);
     for (const auto& monitor : monitors) list(monitor, static_cast<std::int32_t>(_sources.size()));
     if (!show(0, monitors.front())) return ResultCode::ScopeNotSet;
@@ -107,9 +107,9 @@ void ScreenCapturer::list(const CQDMMonitor& monitor, std::int32_t id) {
 }
 
 bool ScreenCapturer::show(std::int32_t id, const CQDMMonitor& monitor) {
-    // With single windows, each picture says anew which.
+    // With single windows, the choice is made again for each picture.
     _sharedWindows.clear();
-    // Even an empty filter would rule out ways to get at the pixels.
+    // Even an empty filter would exclude some ways to capture.
     const auto error = _screen->SetCaptureScope({monitor, _filter.isNeeded() ? &_filter : nullptr});
     if (error != QDMSuccess) {
         _logger.error("SelectMonitor, SetCaptureScope failed! error = %u, Fallback to previous", error);
@@ -253,13 +253,13 @@ bool ScreenCapturer::findSharedWindows(CQDMWindows& windows) const {
     return true;
 }
 
-// Null when there is nothing new, or no way to make one.
+// Returns null when nothing has changed, or when the capture has failed.
 qdmmedialib::IVideoFrame* ScreenCapturer::takePicture() {
     if (_options.shared) {
         CQDMWindows windows;
         if (!findSharedWindows(windows)) return nullptr;
         if (windows.empty()) return toMediaFrame(placeOnMonitor(nullptr, {}), selectedMonitor().rect);
-        // A filter would add to what is shown.
+        // A filter would show more windows than the chosen ones.
         if (windows != _sharedWindows && _screen->SetCaptureScope({windows, nullptr}) != QDMSuccess)
             return nullptr;
         _sharedWindows = std::move(windows);
@@ -267,7 +267,7 @@ qdmmedialib::IVideoFrame* ScreenCapturer::takePicture() {
     CQDMFrame frame;
     if (!takeChanges(frame)) return nullptr;
     qdmmedialib::IVideoFrame* picture = nullptr;
-    // Without changes it may be half of an old picture and half of a new one.
+    // Without changes, the image may be a mix of an old and a new picture.
     if (!frame.changes.IsEmpty()) {
         const CQDMRect area = _screen->GetCaptureScope().GetArea();
         auto& image = _options.shared ? placeOnMonitor(&frame, area) : *frame.image;
@@ -282,7 +282,7 @@ qdmmedialib::IVideoFrame* ScreenCapturer::takePicture() {
     return picture;
 }
 
-// They come piece by piece, and are worth waiting for as long as a picture takes anyway.
+// Changes come in several parts. Wait for more of them until the next picture is due.
 bool ScreenCapturer::takeChanges(CQDMFrame& frame) {
     for (const auto end = Clock::now() + _interval;; _screen->ReleaseFrame()) {
         if (const auto error = _screen->GetNextFrame(frame); error != QDMSuccess) {
@@ -294,7 +294,8 @@ bool ScreenCapturer::takeChanges(CQDMFrame& frame) {
     }
 }
 
-// For the pointer, and for who watches only from now on. Where everything is new each time, nobody needs it.
+// Keeps a copy for changes of the pointer, and for a technician who begins to watch later. It is not needed
+// when each picture is complete.
 void ScreenCapturer::keepPicture(CQDMImageBuffer& image, const CQDMRect& area) {
     if (_screen->GetSubscribedProviders() & QDMFullscreenUpdatedProvider) return;
     const auto& about = image.GetImageInfo();
@@ -305,7 +306,8 @@ void ScreenCapturer::keepPicture(CQDMImageBuffer& image, const CQDMRect& area) {
     _lastArea = area;
 }
 
-// The rest is black. Without a frame, all of it is.
+// Copies the frame to its place on the monitor and makes the rest black. Without a frame, everything is
+// black.
 CQDMImageBuffer& ScreenCapturer::placeOnMonitor(const CQDMFrame* frame, const CQDMRect& area) {
     const auto& monitor = selectedMonitor();
     const auto about =
@@ -336,7 +338,7 @@ qdmmedialib::IVideoFrame* ScreenCapturer::toMediaFrame(CQDMImageBuffer& image, c
     if (about.bitsPerPixel == 16) return copy(qdmmedialib::IVideoFrame::CreateFromARGB1555);
     if (!_drawCursor) return copy(qdmmedialib::IVideoFrame::CreateFromARGB);
 
-    // The screen's own picture must not keep it.
+    // Draw the pointer only for this picture: it must not stay in the stored one.
     const std::lock_guard lock(_pointerMutex);
     const PixelArea pixels{reinterpret_cast<std::uint32_t*>(image.GetData() + about.firstRowOffset), width,
                            height, static_cast<int>(about.rowStep / 4)};

@@ -18,13 +18,13 @@
 
 namespace rc {
 
-// The windows that nobody is to see: given ones, and those that another filter finds.
+// The windows to hide: a fixed list, and those of another filter.
 class FrameWindowFilter final : public IQDMWindowFilter {
 public:
     explicit FrameWindowFilter(const IQDMWindowFilter* more) : _more(more) {}
 
     void setWindows(const std::vector<HWND>& handles);
-    // Whether there is anything that may have to be hidden.
+    // Whether there may be windows to hide.
     bool isNeeded() const { return _more || !_windows.empty(); }
 
     // IQDMWindowFilter
@@ -35,10 +35,10 @@ private:
     CQDMWindows _windows;
 };
 
-// Captures with the screen server, when desktop duplication can't or is not to be used.
+// The fallback capturer. It uses the screen server when desktop duplication is not possible or not wanted.
 //
-// A thread takes a picture at each tick while somebody watches and sleeps otherwise. All public functions may
-// be called on any thread; the longest that they wait for is one picture.
+// While a technician watches, a thread takes a picture at each tick. Otherwise it sleeps. All public
+// functions can be called on any thread. They wait for one picture at most.
 class ScreenCapturer final : public IScreenCapturer, private IQDMMouseEventHandler {
 public:
     ScreenCapturer(bool drawCursor, int framesPerSecond, const CaptureOptions& options = {});
@@ -65,8 +65,8 @@ public:
 private:
     using Clock = std::chrono::steady_clock;
 
-    // Lets everybody in turn in. A plain mutex may go back to the thread that has just released it, and that
-    // has the next picture to take at once when they take long: a pause would wait for ever.
+    // A mutex that serves its threads in order. With a plain mutex, the capturing thread could lock it again
+    // at once while pictures take long, and a pause would wait for ever.
     class Mutex {
     public:
         void lock() {
@@ -91,7 +91,7 @@ private:
     void list(const CQDMMonitor& monitor, std::int32_t id);
     bool show(std::int32_t id, const CQDMMonitor& monitor);
 
-    // The thread.
+    // The capturing thread.
     void run();
     void sendPicture();
     bool findSharedWindows(CQDMWindows& windows) const;
@@ -110,18 +110,18 @@ private:
     mutable common::Logger _logger{"ScreenCapturer"};
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
 
-    // For everything that follows.
+    // Protects the members below.
     mutable Mutex _mutex;
     std::condition_variable_any _changed;
     FrameWindowFilter _filter;
-    // The only ones that are shown, if there is a choice.
+    // The only visible windows, if windows were chosen.
     CQDMWindows _sharedWindows;
-    // Of the monitor's size, for pictures of single windows.
+    // A picture of the monitor's size, for the pictures of single windows.
     std::unique_ptr<CQDMImageBuffer> _board;
-    // As it was sent, but without the pointer, and where it lies on the desktop.
+    // The last sent picture without the pointer, and its place on the desktop.
     std::unique_ptr<CQDMImageBuffer> _last;
     CQDMRect _lastArea;
-    // Null when this computer can't do it.
+    // Null when this computer does not support it.
     const std::unique_ptr<IQDMScreenServer, ServerDestroyer> _server;
     std::unique_ptr<IQDMScreen> _screen;
     MonitorList _monitors;
@@ -133,7 +133,7 @@ private:
     bool _isErrorSimulated = false;
     bool _isFirstFrameSent = false;
 
-    // Also when nothing has changed on the screen.
+    // Set when a picture must be sent without a change on the screen.
     std::atomic<bool> _isPictureDue = false;
 
     std::mutex _pointerMutex;

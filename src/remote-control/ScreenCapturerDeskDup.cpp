@@ -12,17 +12,17 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// How long one wait for a change lasts, which is also how long a thread may need to end.
+// The longest time to wait for a change. A thread may need this time to end.
 constexpr UINT waitMs = 500;
-// Uninterrupted failure until another way to capture has to be found.
+// After failures for this time, another way to capture is needed.
 constexpr auto patience = 3s;
-// A busy computer takes its time to start one.
+// Starting a duplication can take long on a busy computer.
 constexpr auto longestStart = 10s;
-// Monitors that change together come into one picture.
+// Changes of several monitors within this time go into one picture.
 constexpr auto gathering = 4ms;
 constexpr auto logInterval = 1min;
 
-// The pixels of a monitor's picture, for as long as this lives.
+// Gives access to the pixels of a monitor's picture while this object lives.
 class MappedPicture {
 public:
     MappedPicture(const OutputDuplication& source, ID3D11Texture2D& picture)
@@ -40,7 +40,7 @@ public:
         if (_picture && _area.pixels) _context->Unmap(_picture, 0);
     }
 
-    // Empty when it can't be read.
+    // Empty when the pixels can't be read.
     const PixelArea& area() const { return _area; }
 
 private:
@@ -177,8 +177,8 @@ void ScreenCapturerDeskDup::simulateError() {
     showAnew();
 }
 
-// Somebody looks who has not seen what is there, and a screen that stands still brings nothing new by itself.
-// A picture that came when nobody was to look any more is none for them.
+// A technician begins to watch and needs a picture, even if the screen does not change. A picture from before
+// may be outdated.
 void ScreenCapturerDeskDup::showAnew() {
     for (const auto& output : _outputs) {
         if (!output->isShown) continue;
@@ -266,7 +266,7 @@ void ScreenCapturerDeskDup::watch(Output& output) {
     Lock lock(_mutex);
     while (true) {
         _changed.wait(lock, [&] { return !_isRunning || (isWanted() && output.isShown && !output.isNew); });
-        // Before the look and not after it, so that the picture is as fresh as can be.
+        // Wait before taking the picture, so that it is as new as possible.
         _changed.wait_until(lock, _nextFrame, [this] { return !_isRunning; });
         if (!_isRunning) return;
         if (!isWanted() || !output.isShown) continue;
@@ -305,13 +305,13 @@ HRESULT ScreenCapturerDeskDup::take(Lock& lock, Output& output) {
         duplication.ReleaseFrame();
         output.isNew |= isNew && output.picture;
     }
-    // Nothing has changed since the last look, but somebody has not seen it.
+    // Nothing has changed, but a technician needs the picture.
     if (isAskedFor && output.picture) output.isNew = true;
     if (output.isNew) _changed.notify_all();
     return result;
 }
 
-// The system's own copy is there only until the frame is released.
+// Copies the picture, since Windows frees it with the frame.
 HRESULT ScreenCapturerDeskDup::keepPicture(Output& output, IDXGIResource& desktop) {
     ID3D11Texture2D* texture = nullptr;
     if (const auto result = desktop.QueryInterface(&texture); FAILED(result)) {
@@ -337,7 +337,8 @@ HRESULT ScreenCapturerDeskDup::keepPicture(Output& output, IDXGIResource& deskto
 }
 
 void ScreenCapturerDeskDup::readPointer(Output& output, const DXGI_OUTDUPL_FRAME_INFO& information) {
-    // Also while it is elsewhere: whoever has not asked for the shape does not hear of the moves.
+    // Read the shape even while the pointer is on another monitor: otherwise Windows does not report its
+    // moves.
     if (UINT size = information.PointerShapeBufferSize; size > 0) {
         std::vector<std::uint8_t> shape(size);
         DXGI_OUTDUPL_POINTER_SHAPE_INFO about{};
@@ -365,7 +366,7 @@ std::optional<ScreenCapturerDeskDup::Clock::time_point> ScreenCapturerDeskDup::f
 }
 
 void ScreenCapturerDeskDup::noteResult(Output& output, HRESULT result) {
-    // Nothing has changed, which is no failure once there is a picture.
+    // No change is no failure when there is already a picture.
     const bool isQuiet = result == DXGI_ERROR_WAIT_TIMEOUT && output.picture;
     if (result == DXGI_ERROR_ACCESS_LOST) {
         logErrorRateLimited(_logger, logInterval,
@@ -398,7 +399,7 @@ void ScreenCapturerDeskDup::sendPicture() {
     const auto size = static_cast<std::size_t>(width) * static_cast<std::size_t>(height);
 
     const bool isCanvasOld = _canvas.size() == size;
-    // A monitor that is shown alone needs no copy in between.
+    // A monitor that is shown alone needs no extra copy.
     std::optional<MappedPicture> alone;
     PixelArea area{nullptr, width, height, width};
     for (const auto& output : _outputs) {

@@ -16,12 +16,12 @@
 
 namespace rc {
 
-// Captures with desktop duplication.
+// The usual capturer. It uses desktop duplication.
 //
-// The system can't wait for several monitors at once, so each has a thread that waits for its changes and
-// keeps its latest picture; one more puts together what is shown and hands it on. They sleep while nothing
-// changes or nobody watches. All public functions may be called on any thread and wait for none of them,
-// except init, which waits for the screen, and the destructor, which can take half a second.
+// Windows can't wait for several monitors at once. So each monitor has a thread that waits for changes and
+// keeps the latest picture. Another thread combines the pictures and sends them. All threads sleep while
+// nothing changes or no technician watches. All public functions can be called on any thread and return at
+// once, except init, which waits for the screen, and the destructor, which can take half a second.
 class ScreenCapturerDeskDup final : public IScreenCapturer {
 public:
     ScreenCapturerDeskDup(bool drawCursor, int framesPerSecond);
@@ -30,7 +30,7 @@ public:
     // qdmmedialib::IVideoCaptureListener
     void OnVideoFrameSinkChange(qdmmedialib::IVideoFrameSink* sink) override;
 
-    // common::Delegate. Afterwards the former one is not called any more.
+    // common::Delegate. After this, the former delegate gets no more calls.
     void setDelegate(IDisplayObserver* delegate) override;
 
     // IScreenCapturer
@@ -38,7 +38,7 @@ public:
     std::vector<ScreenSharingRect> getScreenSharingRects() const override;
     MonitorList getMonitorList() const override;
     bool selectMonitor(std::int32_t monitorId) override;
-    // There is no way to leave windows out of the system's pictures. So there is none while some are named.
+    // Windows can't hide windows in these pictures. So there are no pictures while the list is not empty.
     void setFilteredWindows(const std::vector<HWND>& windows) override;
     bool startCapturing() override;
     bool stopCapturing() override;
@@ -52,20 +52,20 @@ private:
 
     struct Output {
         OutputDuplication source;
-        // Null until the first one has come.
+        // Null before the first picture.
         ComPtr<ID3D11Texture2D> picture = {};
         bool isShown = false;
-        // Not yet handed on.
+        // The picture was not sent yet.
         bool isNew = false;
-        // Its thread waits for a change, so the picture is what the monitor shows.
+        // The thread waits for a change, so the picture is up to date.
         bool isWatching = false;
-        // Somebody wants it although nothing may have changed.
+        // A picture is needed even if nothing has changed.
         bool isAskedFor = false;
         std::optional<Clock::time_point> failingSince = {};
         std::thread thread = {};
     };
 
-    // The threads.
+    // The functions of the threads.
     void run();
     ResultCode attachAndDuplicate();
     void watch(Output& output);
@@ -73,7 +73,7 @@ private:
     HRESULT keepPicture(Output& output, IDXGIResource& desktop);
     void readPointer(Output& output, const DXGI_OUTDUPL_FRAME_INFO& information);
     void noteResult(Output& output, HRESULT result);
-    // Since when the monitor has failed that has done so for longest.
+    // The time since which a monitor has failed, for the one that has failed longest.
     std::optional<Clock::time_point> failingSince() const;
     void sendPicture();
 
@@ -86,10 +86,10 @@ private:
     mutable common::Logger _logger{"ScreenCapturerDeskDup"};
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
 
-    // Held while the delegate is called.
+    // Locked while the delegate is called.
     std::mutex _delegateMutex;
 
-    // For everything that follows. A thread waits for its monitor without it.
+    // Protects the members below. A thread does not hold it while it waits for its monitor.
     mutable std::mutex _mutex;
     std::condition_variable _changed;
     std::optional<ResultCode> _result;
@@ -107,7 +107,7 @@ private:
     bool _isFirstFrameSent = false;
     Clock::time_point _nextFrame{};
     PointerImage _pointer;
-    // Several monitors in one picture.
+    // The combined picture of several monitors.
     std::vector<std::uint32_t> _canvas;
 
     std::thread _thread;

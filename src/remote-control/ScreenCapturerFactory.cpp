@@ -17,7 +17,7 @@ using ResultCode = IScreenCapturer::ResultCode;
 
 namespace {
 
-// Since Windows 8.
+// Exists since Windows 8.
 bool hasDesktopDuplication() {
     const auto facts = common::readOsFacts();
     if (!facts) return false;
@@ -48,7 +48,7 @@ std::unique_ptr<IScreenCapturer> create(common::IParams& params,
         logger.warning("Init desktopDuplication failed. %s", IScreenCapturer::resultCodeToString(result));
     }
 
-    // The screen belongs to somebody whom only a service may watch.
+    // The screen belongs to another user. Only a Windows service may capture it.
     const bool isForbidden =
         result == ResultCode::DuplicationAccessDenied && !params.getBool(param::Service, false);
     if (!isForbidden) {
@@ -61,7 +61,7 @@ std::unique_ptr<IScreenCapturer> create(common::IParams& params,
         }
     }
 
-    // Each way to capture fails in its own manner then.
+    // Without a monitor, each way to capture reports another error.
     if (areMonitorsAway()) result = ResultCode::NoMonitors;
     const auto* const text = IScreenCapturer::resultCodeToString(result);
     logger.error("%s", text);

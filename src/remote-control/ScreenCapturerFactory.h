@@ -11,8 +11,8 @@ namespace rc {
 
 namespace ScreenCapturerFactory {
 
-// Null after the error was reported. The fallback captures in another way, after the first one has failed. It
-// is the only one that can choose windows.
+// Reports an error and returns null when the capturer can't be made. The fallback is for the time after the
+// first way to capture has failed. Only the fallback can show single windows.
 std::unique_ptr<IScreenCapturer> create(common::IParams& params,
                                         const std::function<void(IScreenCapturer::ResultCode)>& onError,
                                         bool useFallbackCapture, const CaptureOptions& options = {});

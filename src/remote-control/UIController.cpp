@@ -30,7 +30,7 @@ LRESULT UIController::handle(HWND window, UINT message, WPARAM wParam, LPARAM lP
     auto* const self = reinterpret_cast<UIController*>(GetWindowLongPtrW(window, GWLP_USERDATA));
     if (self && message == WM_DISPLAYCHANGE && self->hasDelegate()) self->delegate()->onDisplayChanged();
     if (self && message == WM_CLOSE) {
-        // Closing takes this object along. The window goes below.
+        // The call may destroy this object, so clear the window first.
         self->_window = nullptr;
         self->_close();
     }

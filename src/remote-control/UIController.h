@@ -8,8 +8,8 @@
 
 namespace rc {
 
-// A window that is never shown: the system tells it that the monitors have changed, or asks it to close. The
-// delegate hears of the one, `close` of the other.
+// An invisible window for messages of Windows. It tells the delegate when the monitors change, and calls
+// `close` when it is asked to close.
 class UIController final : public common::Delegate<IDisplayObserver> {
 public:
     explicit UIController(std::function<void()> close) : _close(std::move(close)) {}

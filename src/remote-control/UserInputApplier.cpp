@@ -16,16 +16,16 @@ using Mouse = CQDMMouseEventArgs;
 constexpr std::int64_t localControlCheckMs = 1000;
 constexpr std::int64_t lineCheckMs = 1000;
 constexpr int mostSilentLooks = 3;
-// What fails once often fails a thousand times.
+// The same failure can happen a thousand times. Log it only at this interval.
 constexpr auto errorInterval = std::chrono::seconds(10);
-// Half a notch.
+// Half a notch of the wheel.
 constexpr int wheelStep = 60;
 
 struct MouseAction {
     int action;
     int button;
 };
-// By the number that the page gives them.
+// The index is the number in the page's message.
 constexpr MouseAction mouseActions[] = {{Mouse::Move, Mouse::None},
                                         {Mouse::Press, Mouse::Left},
                                         {Mouse::Release, Mouse::Left},
@@ -68,7 +68,7 @@ bool UserInputApplier::init(int localKind, int remoteKind) {
 
 void UserInputApplier::deinit() {
     if (!std::exchange(_isStarted, false)) return;
-    // Releases what is held.
+    // Also releases held keys and buttons.
     _server->Stop();
     _logger.info("DeInit succeed!");
 }
@@ -146,7 +146,7 @@ void UserInputApplier::apply(const datachannel::ToCustomer& message) {
             break;
         }
         default:
-            // Earlier versions send 1 and 2.
+            // Older versions of the page send the types 1 and 2. They are ignored.
             if (const auto number = static_cast<int>(message.payload_type()); number == 1 || number == 2)
                 break;
             logWarningRateLimited(_logger, errorInterval, "Unhandled datachannel message!!!");
@@ -156,7 +156,7 @@ void UserInputApplier::apply(const datachannel::ToCustomer& message) {
 // -- Keys
 
 void UserInputApplier::onCharacter(const std::string& text) {
-    // No character has more bytes, and only the first one is meant.
+    // Only the first character counts. It has at most four bytes.
     constexpr std::size_t longest = 4;
     const auto characters = text::toWide(std::string_view(text).substr(0, longest));
     if (characters.empty()) return;
@@ -184,7 +184,7 @@ bool UserInputApplier::ApplyKeyboardKey(int action, int key, int character, int 
 
 std::optional<POINT> UserInputApplier::placeOf(const datachannel::Position* position) const {
     const double x = position ? position->x() : 0, y = position ? position->y() : 0;
-    // Also what is no number.
+    // The values from the page may also be no numbers (NaN).
     const bool isInside = x >= -1 && x <= 1 && y >= -1 && y <= 1;
     if (!isInside || _rects.empty()) return {};
     RECT all = _rects.front().rect;
@@ -192,7 +192,7 @@ std::optional<POINT> UserInputApplier::placeOf(const datachannel::Position* posi
         all = {std::min(all.left, rect.left), std::min(all.top, rect.top), std::max(all.right, rect.right),
                std::max(all.bottom, rect.bottom)};
     }
-    // The far edge is the first pixel outside.
+    // The right and bottom edges are the first pixels outside.
     const auto place = [](LONG start, LONG end, double share) {
         return std::min(end - 1, start + static_cast<LONG>((end - start) * ((share + 1) * 0.5)));
     };
@@ -212,7 +212,8 @@ void UserInputApplier::onMouse(const datachannel::MouseEvent& event) {
     step.button = mouseActions[number].button;
     if (step.action == Mouse::Wheel) {
         const auto delta = event.wheel_delta();
-        // Each message is one step, however far the wheel was turned. Towards the technician it counts up.
+        // Each message means one step, however far the wheel was turned. Positive values turn it towards the
+        // technician.
         step.y = delta == 0 ? 0 : delta > 0 ? -wheelStep : wheelStep;
         if (step.y) ApplyMouseEvent(step);
         return;

@@ -18,40 +18,39 @@ class IUserInputApplierDelegate {
 public:
     virtual ~IUserInputApplierDelegate() = default;
 
-    // Takes somebody with more rights than we have.
+    // Asks a process with more rights to send Ctrl+Alt+Del.
     virtual void requestCtrlAltDel() = 0;
-    // The customer's own hand has mouse and keyboard, or no longer. Until then nothing of the technician's
-    // counts.
+    // The customer has begun to use mouse or keyboard, or has stopped. Meanwhile the technician's input is
+    // ignored.
     virtual void customerControllingAction(bool inProgress) = 0;
-    // Has the technician's page give a sign of life.
+    // Asks the technician's page for a sign of life.
     virtual void sendPing() = 0;
 };
 
-// Plays what the technician does with mouse and keyboard, at the place on the customer's screen that was
-// meant. Whatever ends that also releases what is held. What is typed, passwords among it, reaches no log.
-// Lives on the main thread.
+// Plays the technician's mouse and keyboard on the customer's computer. At every end it also releases held
+// keys and buttons. Typed text never appears in a log, since it can be a password. Lives on the main thread.
 class UserInputApplier final : public common::Delegate<IUserInputApplierDelegate> {
 public:
     UserInputApplier(std::unique_ptr<common::ITaskQueue> queue,
                      std::unique_ptr<IQDMTerminalInputServer> server);
     ~UserInputApplier() override;
 
-    // The kinds of computers, 1 and 2, of which each has the other's Command where it has Alt itself.
+    // The kinds are 1 and 2. When they differ, the Alt and Command keys are swapped.
     bool init(int localKind, int remoteKind);
     void deinit();
     bool isStarted() const { return _isStarted; }
 
-    // Where the picture is that the technician points at.
+    // The monitors in the picture that the technician sees.
     void setScreenRects(const std::vector<ScreenSharingRect>& rects) { _rects = rects; }
-    // The technician's hands rest as long as the customer shows nothing.
+    // While the customer shows nothing, the technician's input is ignored.
     void setShown(bool isShown);
 
     void onDataChannelMessage(const datachannel::ToCustomer& message);
-    // Something has come from the page, whatever it is.
+    // Call this for each message of the page.
     void noteTraffic() { _hasTraffic = true; }
-    // Nothing has to be shown for it.
+    // Also works while no screen is shown.
     bool ApplyCtrlAltDel();
-    // Ctrl+V.
+    // Sends Ctrl+V.
     bool forcePaste();
     bool ReleaseAllPressedButtons();
 
@@ -66,8 +65,8 @@ private:
     std::optional<POINT> placeOf(const datachannel::Position* position) const;
     bool isApplied(DWORD result, const char* what);
     void noteLocalControl();
-    // The media library needs twenty seconds to tell that the technician is gone, and all that time the
-    // customer would type with a Shift that nobody holds.
+    // Releases held keys when the page is silent. The media library needs twenty seconds to notice that the
+    // technician is gone. Meanwhile the customer would type with a held Shift key.
     void watchHeldInput();
 
     common::Logger _logger{"UserInputApplier"};
@@ -77,7 +76,7 @@ private:
     bool _isStarted = false;
     bool _isShown = false;
     std::vector<ScreenSharingRect> _rects;
-    // For a button that is released outside.
+    // Used when a button is released outside of the picture.
     POINT _lastPlace{};
     bool _isLocallyControlled = false;
     bool _wasRejected = false;

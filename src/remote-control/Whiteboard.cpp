@@ -6,7 +6,7 @@ namespace rc {
 namespace {
 
 constexpr auto className = L"WhiteboardWindowClass";
-// The board's own colour, which is not seen.
+// The background colour of the board, which is transparent.
 constexpr COLORREF white = 0xFFFFFF;
 
 } // namespace
@@ -61,8 +61,8 @@ bool Whiteboard::clear() {
 bool Whiteboard::setBoardSize(int x, int y, int width, int height) {
     if (!isValid()) return false;
     _place = {x, y, x + width, y + height};
-    // Above every program, but never above what the customer's own windows have put there since: a technician
-    // could paint over the buttons that pause and end.
+    // Keep the order of the windows: the customer's own windows must stay above the board. Otherwise a
+    // technician could paint over the buttons that pause and end the session.
     constexpr UINT flags = SWP_ASYNCWINDOWPOS | SWP_NOACTIVATE | SWP_NOZORDER;
     if (SetWindowPos(_window, nullptr, x, y, width, height, flags)) return true;
     _logger.error("Failed to update board size. Error: %u", GetLastError());

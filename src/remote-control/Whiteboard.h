@@ -5,20 +5,20 @@
 
 namespace rc {
 
-// A place above all windows on which the technician's page paints a rectangle, to measure how long it takes
-// until the picture shows it. Clicks go through it.
+// A transparent window above all others. The technician's page paints a rectangle on it, and measures the
+// time until the picture shows it. Clicks go through the window.
 class Whiteboard final {
 public:
     ~Whiteboard();
 
     bool init();
     bool isValid() const;
-    // Empties and hides it.
+    // Removes the rectangle and hides the window.
     bool clear();
-    // On the desktop.
+    // The place is in desktop coordinates.
     bool setBoardSize(int x, int y, int width, int height);
     bool show();
-    // On the board.
+    // The place is in the coordinates of the board.
     bool drawRectangle(int x, int y, int width, int height, int red, int green, int blue);
 
     const RECT& place() const { return _place; }
@@ -26,7 +26,7 @@ public:
 private:
     common::Logger _logger{"Whiteboard"};
     HWND _window = nullptr;
-    // Without a size while nothing is painted.
+    // Empty while nothing is painted.
     RECT _place{};
 };
 
