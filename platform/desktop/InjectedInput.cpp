@@ -368,7 +368,7 @@ xcb_keycode_t InjectedInput::borrow(char32_t character) {
     return code;
 }
 
-// -- What is brought back
+// -- Restoring the keyboard
 
 void InjectedInput::returnCapsLock() {
     if (!_note.capsLockDevice) return;

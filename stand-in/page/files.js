@@ -81,7 +81,7 @@ on("happened", ({session, it: {event_type, event}}) => {
     if (event.event_type === "FileUploaded" && !file.isOurs && file.auto_download && isMine(from)) save(event.event.guid);
 });
 
-// -- What there is to see
+// -- The display
 
 const stageTexts = {
     FileOffered: ({isOurs}) => isOurs ? "Waits for the customer" : "Is coming",

@@ -56,7 +56,7 @@ onCustomer("FolderContent", (session, {path, entries, result}) => {
     show(current());
 });
 
-// -- What there is to see
+// -- The display
 
 const look = make("button", {onclick: () => browse(current(), drivesPath)}, "Look around");
 const note = make("p", {class: "muted", role: "status"});

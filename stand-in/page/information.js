@@ -112,7 +112,7 @@ function showProcesses(processes) {
     if (!isPointedAt) sort();
 }
 
-// -- What it is made of
+// -- The parts of the computer
 
 const facts = make("dl", {class: "facts"});
 panel.body.append(facts);
@@ -187,7 +187,7 @@ function showDescription(description) {
     for (const show of lists) show(description);
 }
 
-// -- What the client reports
+// -- Reports of the client
 
 function showMemory({totalPhysicalMemory: total, freePhysicalMemory: free}) {
     memory.add(total ? (total - free) / total : 0, `${sizeOf(total - free)} of ${sizeOf(total)}`);

@@ -116,7 +116,7 @@ on("machine", machine => {
     }
 });
 
-// -- What happens
+// -- Events
 
 const timeOfDay = new Intl.DateTimeFormat("de", {timeStyle: "medium"});
 

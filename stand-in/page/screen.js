@@ -99,7 +99,7 @@ video.onresize = video.onplaying = () => {
     explain();
 };
 
-// -- What is shown, and how
+// -- The choice of the monitor, and the size of the picture
 
 function list({monitors: known, selectedMonitorId, primaryMonitorId}) {
     failure = "";

@@ -64,7 +64,7 @@ UserSettings readSettings() {
     const auto name = user->name();
     user.reset();
     if (!isUserMissing && !isOtherUser) return settings;
-    // If the user signs out while we read, the next search would take their proxy for the computer's.
+    // If the user signs out during this search, the next search would take their proxy for the computer's.
     if (isOtherUser && name.empty()) return {};
 
     constexpr auto member = "settings";

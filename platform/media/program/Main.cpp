@@ -269,7 +269,7 @@ int main() {
                 break;
             default:
                 if (!media) {
-                    // The library keeps this pointer. The second option is needed for our bandwidth control.
+                    // The library keeps this pointer. The second option is needed for makeBandwidthControl.
                     // With the third one, a picture is sent at once if the line can take it within 40 ms, and
                     // otherwise packet by packet.
                     trials =
