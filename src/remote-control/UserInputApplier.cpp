@@ -232,7 +232,7 @@ bool UserInputApplier::ApplyMouseEvent(const CQDMMouseEventArgs& event) {
     return isReady() && isApplied(_server->OnMouseEvent(event), "ApplyMouseEvent");
 }
 
-// -- The customer's own hand
+// -- The customer's own input
 
 bool UserInputApplier::isApplied(DWORD result, const char* what) {
     if (result == QDMLocallyOverridden) noteLocalControl();

@@ -49,7 +49,7 @@ watch(session => {
     if (text) rest.textContent = text;
 });
 
-// -- In turn
+// -- The order of keys and pasted texts
 
 // A pasted text takes longer than typed keys, since it goes through the servers. Keys that follow wait until
 // it has arrived.
