@@ -10,8 +10,8 @@
 
 namespace interprocess {
 
-// Over local sockets or message queues, as the parameters say. A guest is one more kind of process that may
-// link, see HostPriorities.h.
+// This process's links to the client's other processes: over local sockets or message queues, as the
+// parameters say. HostPriorities.h tells what a guest is.
 std::unique_ptr<IIpcController> createIpcController(const std::string& name, const common::IParams& params,
                                                     common::ITaskScheduler& scheduler,
                                                     IIpcQtSocketPlugin* socketPlugin,

@@ -6,10 +6,12 @@
 
 namespace interprocess {
 
-// Who takes part in the links. Of two kinds, the one with the lower number hosts the link.
+// The kinds of process that have links with each other. Of two kinds, the one with the lower number listens
+// and the other one connects.
 using HostPriorities = std::map<helper::ApplicationType, int>;
 
-// The client's own processes, and one guest more, who connects to all of them. None for no guest.
+// The client's own kinds, and a guest that connects to all of them, if it is not None. The component test is
+// one.
 HostPriorities hostPriorities(helper::ApplicationType guest);
 
 } // namespace interprocess

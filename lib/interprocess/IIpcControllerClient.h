@@ -6,17 +6,18 @@
 
 namespace interprocess {
 
-// Hears of the other processes, which it knows by the names of their kinds. Called on the main thread.
+// Hears what happens on this process's links. Each name is that of a kind of process. Called on the main
+// thread.
 class IIpcControllerClient {
 public:
     virtual ~IIpcControllerClient() = default;
 
     virtual void onIpcListening(const std::string& /*ownName*/) {}
     virtual void onIpcClientConnected(const std::string& /*name*/) {}
-    // At once. The other process may be back in a moment.
+    // Called at once. The link may be back in a moment.
     virtual void onIpcLinkLost(const std::string& /*name*/) {}
-    // Some seconds after a link was lost, if it has not come back. Repeated for as long as a process that
-    // this one has asked for cannot be reached.
+    // Called when a lost link has not come back within some seconds, and again and again while a process that
+    // was asked for stays away.
     virtual void onIpcClientDisconnected(const std::string& /*name*/) {}
     virtual void onIpcClientMessageReceived(const helper::ApplicationType& /*from*/,
                                             const std::string& /*json*/) {}

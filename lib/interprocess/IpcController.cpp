@@ -13,7 +13,7 @@ using namespace std::chrono_literals;
 namespace interprocess {
 namespace {
 
-// The same as for other links: a short absence is nobody's matter.
+// The observers hear nothing of a shorter absence.
 constexpr auto noticePeriod = 4s;
 constexpr auto connectPeriod = 1s;
 constexpr std::int64_t lookPeriod = 100;
@@ -248,13 +248,13 @@ void IpcController::onConnectRequest(ITransport&, const std::string& name,
     if (_participants.count(kind) == 0)
         return _logger->warning("%s takes no part in the links", name.c_str());
     auto& peer = _peers[kind];
-    // It asks every second until it has its answer.
+    // The other process asks every second until it has its answer.
     if (peer.transport && peer.transport->isLinkTo(*process)) return;
     retire(peer);
     peer.transport = makeTransport(Connection::accept(_dataLink, _scheduler, name, std::move(process)));
 }
 
-// As tasks: whoever hears of something may well end the links.
+// As tasks, since an observer may end the links when it hears of a message.
 void IpcController::onMessage(ITransport& transport, const std::string& json) {
     push([this, from = helper::toApplicationType(transport.peerName()), json] {
         tell(&IIpcControllerClient::onIpcClientMessageReceived, from, json);

@@ -17,8 +17,8 @@
 
 namespace interprocess {
 
-// The links over message queues, for computers on which local sockets don't work. There is a link where one
-// side has asked for it.
+// The links over message queues, for computers on which local sockets don't work. Two processes have a link
+// when one of them has asked for it.
 class IpcController final : public IIpcController, private ITransportDelegate {
 public:
     IpcController(std::string applicationName, std::string installationId, common::ITaskScheduler& scheduler,
@@ -52,7 +52,7 @@ private:
         // When the observers hear that the link is missing, unless it comes back first.
         Clock::time_point nextNotice = Clock::time_point::max();
         std::vector<ConnectedCallback> asked;
-        // Each text leaves when the other's inbox has it, so that none is lost or sent twice.
+        // A text leaves this list once it lies in the other process's inbox, so none is lost or sent twice.
         std::deque<std::string> waiting;
     };
 
@@ -93,7 +93,7 @@ private:
     std::shared_ptr<AsynchronousDataLink> _dataLink;
     std::unique_ptr<ITransport> _listener;
     std::map<Kind, Peer> _peers;
-    // They may still be in the middle of a call.
+    // Kept until the next task, since they may be in the middle of a call.
     std::vector<std::unique_ptr<ITransport>> _retired;
     bool _isWorking = false;
     bool _isDisabled = false;

@@ -16,15 +16,14 @@ namespace {
 using Kind = helper::ApplicationType;
 
 constexpr auto loopPeriod = 200ms;
-// A link that its host has closed does not come back at once: another process of our kind may have taken our
-// place.
+// The host may have closed the link because another process of our kind has taken our place.
 constexpr auto pauseAfterLoss = 1s;
 // While a process stays away, the attempts to reach it become rarer.
 constexpr auto longestPause = 5s;
 // A link is missing when two checks after its loss have not found it.
 constexpr auto checkPeriod = 2s;
 constexpr std::size_t manyMessages = 50;
-// For a process that stays away; a technician's longest text for the clipboard has room.
+// Of messages for a process that stays away. The technician's longest text for the clipboard has room.
 constexpr std::size_t mostWaitingBytes = 128 << 20;
 // A log line can't hold more.
 constexpr std::size_t longestShown = 16'000;
@@ -49,7 +48,7 @@ IpcLocalSocketController::~IpcLocalSocketController() {
 }
 
 bool IpcLocalSocketController::start() {
-    // Told when this returns, and before anyone who connects meanwhile.
+    // As a task, so that the observers hear of it after this call, and before the first connection.
     push([this] { notify(&IIpcControllerClient::onIpcListening, _name); });
     hostServer();
     for (const auto& [kind, priority] : _appHostPriorities) {
@@ -108,7 +107,7 @@ void IpcLocalSocketController::disconnectApplication(const Kind& application, bo
     auto& peer = _peers[application];
     if (peer.socket) peer.socket->disable();
     peer.socket.reset();
-    // Its last calls may still wait as tasks.
+    // The socket's last calls may still wait as tasks.
     peer.socketNumber = 0;
     peer.isLinked = false;
     peer.isWanted = !peer.waiting.empty();
@@ -130,7 +129,7 @@ bool IpcLocalSocketController::stop() {
     _logger->debug("stopping ipc");
     if (!Stoppable::stop()) return false;
     disable();
-    // Releasing a socket waits for a call that it makes at this moment, so nothing is pushed afterwards.
+    // Releasing a socket waits for its running call, so nothing is pushed afterwards.
     _server.reset();
     _strangers.clear();
     _peers.clear();
@@ -183,15 +182,15 @@ void IpcLocalSocketController::createSocketTo(Kind kind) {
     const auto onConnected = [this, kind, number](IIpcLocalSocket* socket, const std::string&) {
         setHandlers(*socket, number);
         _logger->debug("Writing hello to server: %s", helper::toString(kind));
-        // Written here, before anybody else can know of the connection: the other side takes the first text
-        // that comes for our name.
+        // The other process takes the first text for our name, so nothing may be written before this.
         const bool helloSent = socket->writeData(_name, true);
         BOOST_ASSERT_MSG(helloSent, "hello should succeed on fresh socket!");
         if (!helloSent) return;
         push([this, kind, number] {
             if (_peers[kind].socketNumber != number) return;
             onLinked(kind);
-            // Who is refused may learn it while writing the hello, and then the news of the loss came first.
+            // When the other process refuses us during the hello, the news of the loss has come before this
+            // task.
             if (!_peers[kind].socket->isConnected()) onDisconnected(kind, number);
         });
     };
@@ -241,7 +240,7 @@ void IpcLocalSocketController::onLinked(Kind kind) {
     _logger->info("%s onConnected to %s", _name.c_str(), helper::toString(kind));
     auto& peer = _peers[kind];
     peer.isLinked = true;
-    // Before anybody hears of the link and sends something newer.
+    // Before the observers hear of the link and send something newer.
     sendWaiting(peer, Level::Trace);
     peer.isWanted = !peer.waiting.empty();
     _logger->trace("onConnected to %s, notifyClients", helper::toString(kind));
@@ -275,7 +274,8 @@ IpcLocalSocketController::Peer& IpcLocalSocketController::addressed(Kind kind) {
     return peer;
 }
 
-// What an open link refuses is too long for any. It is given up, or it would hold back all that follow.
+// A text that an open link refuses is too long for every link. It is dropped, or it would hold back all that
+// follow.
 bool IpcLocalSocketController::write(const Peer& peer, const std::string& json) {
     const auto isOpen = [&] { return peer.isLinked && peer.socket->isConnected(); };
     return isOpen() && (peer.socket->writeData(json, false) || isOpen());
@@ -291,7 +291,8 @@ void IpcLocalSocketController::sendWaiting(Peer& peer, Level level) {
 }
 
 void IpcLocalSocketController::takeBack(Kind kind, Peer& peer) {
-    // The next windows may be another user's. They are told all that is for them.
+    // The next windows may be another user's, who must not read this. The session tells them all that is for
+    // them.
     if (kind == Kind::AttendedUi) {
         peer.waiting.clear();
         peer.waitingBytes = 0;
@@ -390,7 +391,7 @@ void IpcLocalSocketController::push(std::function<void()> task) {
 
 void IpcLocalSocketController::logMessage(Level level, std::initializer_list<std::string_view> event,
                                           const std::string& json) const {
-    // Masking is worth the work only for a log that shows it.
+    // Masking takes time, so it is only done for a log that shows the text.
     if (_logger->level() > level) return;
     std::string message;
     for (const auto part : event) message += part;

@@ -18,11 +18,11 @@
 
 namespace interprocess {
 
-// The links over local sockets. Each process listens under the name of its kind; of two kinds, the one with
-// the lower host priority is connected to by the other.
+// The links over local sockets. Each process listens under the name of its kind. HostPriorities.h tells which
+// of two processes connects to the other.
 //
-// The sockets call from the Qt thread. Those calls greet the other side and push tasks; everything else
-// happens on the main thread.
+// The sockets call on the Qt thread. There, this class only greets the other process and pushes tasks.
+// Everything else happens on the main thread.
 class IpcLocalSocketController final : public IIpcController {
 public:
     enum class ConnectMode { Accept, Connect, NoLink };
@@ -55,11 +55,11 @@ private:
         std::shared_ptr<IIpcLocalSocket> socket;
         // Tasks name a socket by its number, since it may be gone when they run.
         int socketNumber = 0;
-        // Both sides know each other.
+        // Both processes know each other's names.
         bool isLinked = false;
-        // The loop works on a link, or on what is waiting.
+        // The loop is making the link, or sending what waits.
         bool isWanted = false;
-        // Somebody in this process sends to it or has asked for it.
+        // This process has sent it something, or has asked for it.
         bool isKnown = false;
         bool isWatched = false;
         int checksSinceLoss = 0;
@@ -79,19 +79,19 @@ private:
     void onLinked(Kind kind);
     void onDisconnected(Kind kind, int number);
 
-    // One that somebody in this process sends to or asks for.
+    // The peer, which counts as known from now on.
     Peer& addressed(Kind kind);
     // False when there is no link: the message has to wait.
     static bool write(const Peer& peer, const std::string& json);
     void sendWaiting(Peer& peer, Level level);
-    // What the process at the other end did not live to get is for the next one.
+    // What the other process had not received at its end waits for the next one of its kind.
     static void takeBack(Kind kind, Peer& peer);
 
-    // Has the loop work on a link until there is one and nothing waits for it. The loop runs only for that.
+    // Lets the loop run until there is a link and nothing waits.
     void want(Kind kind);
     bool runLoop();
     void connect(Kind kind, Peer& peer, Level level);
-    // Has the observers told that the link is missing, unless it comes back first.
+    // Tells the observers that the link is missing, unless it comes back within some seconds.
     void watch(Kind kind);
     bool checkLink(Kind kind);
 
@@ -99,7 +99,7 @@ private:
     void logMessage(Level level, std::initializer_list<std::string_view> event,
                     const std::string& json) const;
 
-    // Kinds that are not listed take no part.
+    // Kinds that are not listed get no link.
     const HostPriorities _appHostPriorities;
     const std::string _name;
     const std::string _installationId;
@@ -109,7 +109,7 @@ private:
 
     QtOwned<IIpcLocalServer> _server;
     std::atomic<int> _lastSocketNumber = 0;
-    // Accepted, but they have not said who they are.
+    // Connections whose process has not said its name yet.
     std::map<int, std::shared_ptr<IIpcLocalSocket>> _strangers;
     std::map<Kind, Peer> _peers;
     bool _isDisabled = false;

@@ -58,9 +58,9 @@ namespace persistence {
 // {"message":{"finalQuit":true,"uninstallNecessary":false,"$":"QuitRequest"}}
 std::string json_serialize(const interprocess::ipcmessages::IpcMessage& message);
 
-// False when the text is no message we know; the destination then keeps its value.
+// False for a text that is no known message; the destination then keeps its value.
 bool json_deserialize(const std::string& json, interprocess::ipcmessages::IpcMessage& message);
-// The same for a receiver that has no message yet.
+// The same, with nothing in the place of false.
 std::optional<interprocess::ipcmessages::IpcMessage> json_deserialize(const std::string& json);
 
 } // namespace persistence

@@ -11,8 +11,8 @@
 
 namespace interprocess {
 
-// The messages that a component acts on. Every linked process can send anything, so each is accepted only
-// from the kind of process whose matter it is, or from each that is named in a row of its own:
+// What a component does with each message. A row names the kind of process that may send it; for a second
+// kind there is a second row. From all others the message is ignored:
 //
 //     _handlers.on<QuitRequest>(ApplicationType::ProcessChecker, [this](const QuitRequest&) { ... });
 class IpcMessageHandlers {
@@ -25,7 +25,7 @@ public:
         };
     }
 
-    // What has no handler is somebody else's.
+    // A message without a row is for another component.
     void handle(helper::ApplicationType from, const std::string& json, common::ILogger& logger) const {
         const auto message = persistence::json_deserialize(json);
         const auto rows = message ? _rows.find(message->index()) : _rows.end();

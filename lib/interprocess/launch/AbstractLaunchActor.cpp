@@ -5,7 +5,7 @@
 namespace interprocess {
 namespace {
 
-// By then a program that was launched has its link.
+// In ticks. A program without a link by then is started anew.
 constexpr int longestWait = 10;
 
 } // namespace

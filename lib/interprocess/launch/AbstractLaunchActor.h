@@ -12,7 +12,7 @@ namespace interprocess {
 // The states that both ways of starting a program share: launching, waiting for the link, running.
 class AbstractLaunchActor : public ILaunchActor {
 public:
-    // The logger outlives the actor.
+    // The logger must outlive the actor.
     AbstractLaunchActor(helper::ApplicationType type, std::unique_ptr<common::ITaskQueue> queue,
                         common::ILogger& logger);
 
@@ -43,7 +43,7 @@ private:
     // False when it has to be tried again at the next tick.
     virtual bool launch(DWORD sessionId) = 0;
     virtual void terminate() = 0;
-    // Whether it is worth waiting for a link.
+    // Whether the program can still make its link.
     virtual bool isRunning() const = 0;
 
     const helper::ApplicationType _type;

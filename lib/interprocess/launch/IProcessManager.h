@@ -31,11 +31,12 @@ public:
     enum class UserType { User = 1, System = 2 };
     using Applications = std::list<std::tuple<helper::ApplicationType, RunAs, UserType>>;
 
-    // All three outlive it.
+    // All three must outlive the manager.
     static std::unique_ptr<IProcessManager> create(IIpcController& ipcController, common::IParams& params,
                                                    common::ITaskScheduler& scheduler);
 
-    // Both are false when one of the programs is kept already; those before it in the list are kept as well.
+    // Both are false when one of the programs is kept already. The programs before it in the list are kept
+    // all the same.
     virtual bool start(const Applications& applications) = 0;
     virtual bool addApplication(const Applications& applications) = 0;
 };

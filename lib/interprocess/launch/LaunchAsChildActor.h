@@ -24,7 +24,7 @@ private:
     void terminate() override;
     bool isRunning() const override;
 
-    // Kept open: another program could have its number by the time it is ended.
+    // Kept open, so that no other program can get its number before it is ended.
     common::ScopedHandle _process;
 };
 

@@ -98,16 +98,16 @@ void LaunchInSessionActorWin::terminate() {
 
 void LaunchInSessionActorWin::handleSessionChangeEvent(Change change) {
     logger().debug("handleSessionChangeEvent: %s", toString(change));
-    // Another session is one more reason to launch.
+    // The program is launched in the next session, too.
     if (change == Change::ChangeSession) return;
-    // It may be called off, and all is as before then.
+    // The shutdown may be called off, and then all is as before.
     _isClosing = change == Change::PrepareToShutdown;
     if (_isClosing || change == Change::ShutdownCancelled) return;
     _isDesktopActive = change == Change::Unlocked || change == Change::SignedIn;
 }
 
-// Whatever is secret stays in the parameter files, where only their owner can read it. So does the session's
-// number: it is enough to enter the session in the customer's place.
+// Every user can read a command line, so it holds no secret. The session's number is one: with it, another
+// user could enter the session in the customer's place.
 std::vector<std::wstring> LaunchInSessionActorWin::buildArguments() const {
     const auto type = applicationType();
     std::map<std::string, std::string> options{{"ProcessAddress", kind()}};

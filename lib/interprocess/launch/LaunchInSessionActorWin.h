@@ -13,8 +13,8 @@
 
 namespace interprocess {
 
-// Starts the program on the desktop of a Windows session, as soon as its user has one. It first ends every
-// process of this kind, which a former session may have left, so a process checker must not keep the same
+// Starts the program on the desktop of a Windows session, as soon as its user has one. First it ends all
+// processes of this kind, which a former session may have left. So a process checker must not keep the same
 // program running.
 class LaunchInSessionActorWin final : public AbstractLaunchActor {
 public:
@@ -45,13 +45,13 @@ private:
 
     common::IParams& _params;
     const Account _account;
-    // Of starts that fail.
+    // Makes the pauses between failed starts longer and longer.
     helper::ComponentInfo _pace;
     DWORD _sessionId;
     DWORD _process = common::wts::noProcess;
-    // Nothing is launched from the end of a desktop to the next unlocking or signing in.
+    // False from a lock or a sign-out until the next unlock or sign-in.
     bool _isDesktopActive = true;
-    // Programs are being closed, which may still be called off.
+    // Windows is shutting down, which may still be called off.
     bool _isClosing = false;
     bool _isWaitingLogged = false;
     boost::signals2::scoped_connection _changes;

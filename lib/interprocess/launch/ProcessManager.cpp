@@ -59,7 +59,8 @@ void ProcessManager::initWindowsTerminalSessionInfos() {
         if (!user.empty()) _helperParams.setWtsStartingUsername(user);
     }
     _logger.debug("Process should be started in session: %d", static_cast<int>(session));
-    // A service's process checker has told it: the client may wait at the console for a remote user.
+    // A Windows service knows it from its process checker: it may wait at the console for the user of a
+    // remote desktop.
     if (_helperParams.isService()) return;
     const bool isRemote = common::wts::IsRdpSession(session);
     _logger.info("init process in %s mode", isRemote ? "terminal" : "console");
@@ -72,7 +73,7 @@ DWORD ProcessManager::getSessionId() {
 }
 
 bool ProcessManager::start(const Applications& applications) {
-    // The console may have gone to somebody else since a service has started this process for it.
+    // Another user may have the console since the service has started this process for its session.
     _sessionId = getSessionId();
     if (_helperParams.isService()) ProcessIdToSessionId(GetCurrentProcessId(), &_sessionId);
     _logger.info("Starting sessionId: %d", static_cast<int>(_sessionId));
@@ -90,7 +91,7 @@ bool ProcessManager::start(const Applications& applications) {
 }
 
 void ProcessManager::planTick() {
-    // At first, too: the user may have left while this process started.
+    // The first look always comes, since the user may have left while this process started.
     const bool isLaunching = _tick == 0 || _running.size() < _actors.size();
     if (!_isStarted || (!isLaunching && !_helperParams.isService())) return;
     _queue->push(
@@ -104,7 +105,7 @@ bool ProcessManager::addApplication(const Applications& applications) {
     BOOST_ASSERT_MSG(_isStarted, "Timer is not running");
     _logger.info("Add applications to session: %d", static_cast<int>(_sessionId));
     const bool areAdded = createActors(applications);
-    // At once: a technician who has picked the session up waits for the windows.
+    // At once, since a technician who has picked the session up waits for the windows.
     _queue->push([this] { onTick(); });
     return areAdded;
 }

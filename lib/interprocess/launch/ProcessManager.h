@@ -32,7 +32,7 @@ private:
     void initWindowsTerminalSessionInfos();
     DWORD getSessionId();
     bool createActors(const Applications& applications);
-    // Once a second as long as a program is to be started, or the user may leave the screen to somebody else.
+    // Looks again in a second, while a program is to be started or another user may take the screen.
     void planTick();
     void onTick();
     template <typename Action>
@@ -58,7 +58,7 @@ private:
     bool _isStarted = false;
     bool _isUserAway = false;
     std::set<helper::ApplicationType> _running;
-    // Only the latest one that was planned comes.
+    // The number of the latest planned look. Older ones are left out.
     int _tick = 0;
     boost::signals2::scoped_connection _sessionChanges;
 };

@@ -9,11 +9,10 @@
 #include "common/SystemMessage.h"
 #include "text/json/Sensitive.h"
 
-// Between a session and the customer in front of the screen: the service asks and tells, its user interface
-// answers.
+// Between the main process and the customer's windows.
 namespace interprocess::ipcmessages {
 
-// The way to the service's servers leads through a proxy that asks who we are.
+// A proxy on the way to the servers asks for a password.
 struct ProxyPasswordRequest {
     std::string description;
     // The component that asks; it comes back in the answer.
@@ -25,14 +24,14 @@ struct ProxyPasswordResponse {
     std::wstring username;
     std::wstring password;
     bool cancelled = false;
-    // Of the question: the password is for that proxy alone.
+    // The same as in the question. The password is for this proxy alone.
     std::string description{};
 };
 
-// A question's id comes back in its answer: a yes to another question grants nothing.
+// An answer has the id of its question, so that a yes to an older question grants nothing.
 using QuestionId = std::optional<std::string>;
 
-// May the technician install the unattended access?
+// May the technician install an agent?
 struct UnattendedPermissionRequest {
     std::string agentName;
     QuestionId questionId;
@@ -66,16 +65,15 @@ struct FileBrowserPermissionResponse {
     QuestionId questionId;
 };
 
-// Whether the customer has any question in front of them. The windows say so when they meet a service, and
-// whenever it changes.
+// Whether the windows show a question. They say so when they get their link to the main process, and after
+// each change.
 struct QuestionsOnScreen {
     bool areOpen = false;
 };
 
-// What the customer can stop now, as the gate has it. All that the windows show of it is made from this
-// alone.
+// What the technician may do now. All that the windows show about it comes from this message.
 struct TechnicianAccess {
-    // Somebody may do something here, or the customer has said no.
+    // The technician may do something, or the customer has said no.
     bool isThere = false;
     bool seesScreen = false;
     // By "Not now" or "Pause Sharing". "Resume Sharing" ends both.
@@ -109,7 +107,7 @@ struct SetTextClipboardResponse {
 };
 struct ClipboardChanged {
     std::string text;
-    // By GetTickCount64, which all processes share. Just now, where nothing is said.
+    // By GetTickCount64, which all processes share. Without it: just now.
     std::optional<std::int64_t> copiedAfter = {};
 };
 
@@ -119,12 +117,12 @@ struct ChatMessage {
     std::string messageId;
     std::string sender;
     Sensitive<std::string> message;
-    // Written on this side.
+    // Written by the customer.
     bool ownMessage = false;
     bool history = false;
 };
 
-// A line of the system in the chat. The user interface shows a message id once.
+// A line that the client writes into the chat. The windows show each message id once.
 struct SystemMessage {
     std::int64_t time = 0;
     std::string messageId;
@@ -133,7 +131,7 @@ struct SystemMessage {
     std::vector<std::string> args;
 };
 
-// The link to the service's servers.
+// Whether the main process has its link to the servers.
 struct AttendedConnectionState {
     enum class State : std::int32_t { Connected = 0, Reconnecting = 2 };
     State connectionState = State::Connected;
@@ -142,7 +140,7 @@ struct AttendedConnectionState {
 struct FileSendRequest {
     std::string path;
 };
-// Shows a transfer in the chat, or what has become of it.
+// A file in the chat: a new one, or what has become of it.
 struct FileTransferItem {
     common::FileTransferInfo info;
     bool history = false;
@@ -154,10 +152,10 @@ struct FileTransferCancelled {
 struct FileTransferDownload {
     std::string fileGuid;
     std::string path;
-    // When the file there that it may replace was last changed, in milliseconds since 1970.
+    // When the file that may be replaced there was last changed, in milliseconds since 1970.
     std::int64_t replacedTime = 0;
 };
-// Nobody sends it at present.
+// No process sends it at present.
 struct FileTransferFinished {
     std::string filePath;
     std::string fileGuid;

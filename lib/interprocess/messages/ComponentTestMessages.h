@@ -7,8 +7,8 @@
 
 #include "system/ApplicationType.h"
 
-// What the component test sends to the client's processes and waits for. Only those that are built for it have
-// a handler, and only for the first one.
+// What the component test sends to the client's processes, and what it waits for. Only processes that are
+// built for the test listen to it.
 namespace interprocess::ipcmessages {
 
 // The changes of a Windows session as the component test counts them, unlike the events inside a process.
@@ -17,7 +17,7 @@ struct ScreenLockEvent {
     SessionChange lockEvent = SessionChange::None;
 };
 
-// The answer that a simulated user interface gives to one of its dialogs from now on.
+// The answer that simulated windows give to one of their questions from now on.
 struct ChangeMockUiAnswer {
     std::int32_t component = 5;
     bool answer = false;
@@ -27,7 +27,7 @@ struct ChangeMockUnattendedUiAnswer {
     bool answer = false;
 };
 
-// Acts as the user would.
+// What the customer does.
 struct SimulateCredentialsStored {
     std::wstring username;
     std::wstring password;
@@ -54,7 +54,7 @@ struct MockConnectionRequest {
     std::string url;
 };
 struct MockHttpRequest {
-    // The answer bears the same one.
+    // The answer has the same id.
     std::uint16_t id = 0;
     std::string url;
     std::int32_t op = 0;
@@ -73,7 +73,7 @@ struct MockHttpResponse {
 };
 struct MockRebootRequest {};
 
-// What a process has come to.
+// What a process has done.
 struct CheckPointReached {
     std::string checkPoint;
 };

@@ -19,7 +19,7 @@ struct QuitRequest {
     bool uninstallNecessary = false;
 };
 
-// The session client is about to be replaced, or has not been after all.
+// The agent's programs are about to be replaced, or that has failed.
 struct UpdateStatusChanged {
     enum class Status : std::int32_t { Started, Failed };
     Status status = Status::Started;

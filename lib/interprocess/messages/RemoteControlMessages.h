@@ -29,7 +29,7 @@ struct InputFailStateResponse {
     bool fail = false;
 };
 
-// Signalling between the technician's media session (offer) and ours (answer), passed through as it is.
+// By these, the technician's browser and the media program find each other. They are passed on unchanged.
 struct MediaOffer {
     std::string message;
 };
@@ -61,7 +61,7 @@ struct ConsoleStateChangedRequest {
     State state = State::Unknown;
 };
 
-// The technician pressed Ctrl+Alt+Del, which only a service can inject.
+// The technician has pressed Ctrl+Alt+Del, which only a Windows service can play.
 struct CtrlAltDelRequest {};
 struct ForcePasteRequest {};
 
@@ -89,7 +89,7 @@ struct MonitorRect {
     std::int32_t _right = 0;
     std::int32_t _bottom = 0;
 };
-// The monitors that a technician is shown now. None, when there is no picture.
+// The monitors that the technician sees now. None when there is no picture.
 struct DisplayChanged {
     ScreenShareState state = ScreenShareState::CustomerStarted;
     std::vector<std::uint32_t> monitorIDs;

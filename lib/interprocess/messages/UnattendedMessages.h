@@ -7,7 +7,7 @@
 
 #include "text/json/Sensitive.h"
 
-// Between the unattended agent and its user interface in the tray.
+// Between the agent and its icon in the tray.
 namespace interprocess::ipcmessages {
 
 struct CustomerJoinSessionRequest {
@@ -19,12 +19,12 @@ struct SessionStateChanged {
 
 // The session client is being fetched.
 struct AppletDownloadStatus {
-    // The last one: no session has the key that the customer has typed.
+    // WrongKey: no session has the key that the customer has typed.
     enum class Status : std::int32_t { Started, Finished, Failed, WrongKey };
     Status status = Status::Started;
 };
 
-// The link to the service's servers.
+// The agent's link to the servers.
 struct ConnectionStateChanged {
     enum class State : std::int32_t { Online, Offline, Reconnecting };
     State state = State::Online;
@@ -39,7 +39,7 @@ struct RevokeAutologonCredentials {};
 struct AutologonCredentialsStored {};
 struct AutologonCredentialsRevoked {};
 
-// The process checker's service was told to uninstall.
+// The agent is to be removed.
 struct CustomerUninstallRequest {};
 
 } // namespace interprocess::ipcmessages
