@@ -12,7 +12,7 @@ namespace interprocess {
 namespace {
 
 constexpr std::int64_t period = 100;
-// After a look that has found an inbox half full.
+// The next look comes sooner when the inbox was half full.
 constexpr std::int64_t busyPeriod = 10;
 constexpr int many = AsynchronousDataLink::maxMessages / 2;
 constexpr auto longestWait = 6s;
@@ -64,7 +64,7 @@ void AsynchronousDataLink::pollAfter(std::int64_t milliseconds) {
         milliseconds, common::ITaskQueue::TaskPriority::Highest);
 }
 
-// Not more than a full inbox at once: others write on meanwhile, and the rest of the process has work too.
+// Takes one full inbox at most, since the other processes write on meanwhile and this process has other work.
 int AsynchronousDataLink::take() {
     int taken = 0;
     while (taken < static_cast<int>(maxMessages)) {
@@ -105,7 +105,7 @@ bool AsynchronousDataLink::sendSync(const std::string& to, const std::string& js
 
     _unacknowledged.insert(frame.id);
     while (true) {
-        // Asked first: what it has said before its end is there by then.
+        // Asked before the inbox is read, so that the last words of a process that has ended are there.
         const bool goesOn = canWait();
         take();
         if (_unacknowledged.count(frame.id) == 0) return true;
@@ -121,7 +121,7 @@ bool AsynchronousDataLink::sendSync(const std::string& to, const std::string& js
 void AsynchronousDataLink::handle(const DataLinkFrame& frame) {
     ReceivedCommand received{frame.from, frame.toListener, {}};
     if (!protocol::fromJson(frame.payload, received.command)) {
-        // Whoever can't be read may have meant a secret.
+        // The text may hold a secret, so the log gets only its length.
         return _logger->error("Could not deserialize msg: %zu bytes from %s", frame.payload.size(),
                               frame.from.c_str());
     }

@@ -11,8 +11,8 @@
 
 namespace interprocess {
 
-// Looks into the inbox ten times a second, since the queue library has nothing to wait for. Lives on the main
-// thread.
+// Looks into the inbox ten times a second, since the queue library has no way to wait for a message. Lives on
+// the main thread.
 class AsynchronousDataLink final : public IAsynchronousDataLink, public common::Stoppable {
 public:
     static constexpr std::uint32_t maxMessages = 100;
@@ -35,7 +35,7 @@ public:
 
 private:
     void pollAfter(std::int64_t milliseconds);
-    // How many frames there were.
+    // Returns how many frames it has taken.
     int take();
     void handle(const DataLinkFrame& frame);
     DataLinkFrame frameTo(const std::string& to, const std::string& json);
@@ -43,7 +43,7 @@ private:
     const std::unique_ptr<IDataLink> _dataLink;
     const std::unique_ptr<common::ITaskQueue> _queue;
     const std::unique_ptr<common::ILogger> _logger;
-    // The frames whose acknowledgement is still missing.
+    // The numbers of the frames whose acknowledgement is still missing.
     std::set<std::int64_t> _unacknowledged;
     std::int64_t _lastId = 1;
 };

@@ -18,7 +18,7 @@ std::string toJson(const Command& command) {
 bool fromJson(const std::string& json, Command& command) {
     rapidjson::Document document;
     if (!persistence::parseJson(json, document) || !document.IsObject()) return false;
-    // One without a command is a ConnectTo that names nobody.
+    // A text without a command reads as a ConnectTo without names.
     Command read;
     if (!persistence::JsonObjectReader(document).read("command", read).ok()) return false;
     command = std::move(read);

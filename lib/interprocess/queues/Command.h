@@ -32,7 +32,7 @@ using Command =
 
 // {"command":{"id":"aB3","$":"Ping"}}
 std::string toJson(const Command& command);
-// False when it is none; the command then keeps its value.
+// False for a text that is no command; the command then keeps its value.
 bool fromJson(const std::string& json, Command& command);
 
 } // namespace interprocess::protocol

@@ -16,7 +16,8 @@ namespace {
 constexpr auto longestConnecting = 7s;
 constexpr auto longestDisconnecting = 2s;
 constexpr auto connectPeriod = 1s;
-// Each frame costs the opening of an inbox, so whoever has just been heard isn't asked.
+// Sending a frame opens the other inbox, which takes time. So a process that has just said something is not
+// asked.
 constexpr auto pingPeriod = 3s;
 constexpr auto longestSilence = 10s;
 
@@ -91,7 +92,7 @@ void Connection::stateDisconnected(Actor& actor, bool notify) {
     actor.subscribe<RequestListen>([&](const auto&) { actor.become(&Connection::stateListening); });
     actor.subscribe<RequestConnect>([&](const RequestConnect& request) {
         setPeerName(request.name);
-        // Its inbox may be there without it.
+        // The inbox may be left from a process that has ended.
         _peer = PeerProcess::find(request.name);
         if (_peer && tell(request.name, ConnectTo{request.name, localName()}) != Result::Failed) {
             return actor.become(&Connection::stateConnecting, request.done);
@@ -117,7 +118,7 @@ void Connection::stateConnecting(Actor& actor, Callback done) {
         const auto now = Clock::now();
         if (now - _since > longestConnecting) return fail("timeout");
         if (now < _next) return;
-        // The other process may have started after the last request, and thrown it away unread.
+        // The other process may have started after the last request and thrown it away unread.
         _next = now + connectPeriod;
         tellPeer(ConnectTo{_peerName, localName()});
     });
@@ -125,9 +126,9 @@ void Connection::stateConnecting(Actor& actor, Callback done) {
 
 void Connection::accepted(const std::string& from, const Callback& done) {
     _logger->info("connection accepted from: %s", from.c_str());
-    // Several answers may have been on their way.
+    // There may be several answers, one for each request.
     if (_isOpen) return;
-    // An earlier answer may have found it gone.
+    // The process that was asked may have ended, and another of its kind may have answered.
     if (!_peer || !_peer->isRunning()) _peer = PeerProcess::find(_peerName);
     if (!_peer) return;
     _isOpen = true;
@@ -139,7 +140,7 @@ void Connection::accepted(const std::string& from, const Callback& done) {
     done(true);
 }
 
-// Several commands may arrive at once, and the new state begins behind them.
+// Several commands may arrive at once, and the new state begins only after them.
 template <typename Message>
 void Connection::keepForConnected() {
     _actor.subscribe<Message>([this](const Message& message) {
@@ -201,8 +202,8 @@ void Connection::stateConnected(Actor& actor) {
     for (const auto& deliver : std::exchange(_early, {})) deliver();
 }
 
-// Whatever makes the other end look dead: what it has said before is taken first, and may tell otherwise.
-// After a sleep of this process everything looks late.
+// Before the other process counts as gone, its last messages are read: they may show that it is there. After
+// this computer has slept, every answer looks late.
 void Connection::keepAlive() {
     if (!_peer->isRunning()) {
         _dataLink->receive();
@@ -217,7 +218,7 @@ void Connection::keepAlive() {
         _dataLink->receive();
         _actor.post(PingOverdue{});
     }
-    // Again and again, since a single one is lost when the other inbox has to be made anew.
+    // Repeated, since one question is lost when the other process makes its inbox anew.
     tellPeer(Ping{common::util::generateRandomString(10)});
 }
 
@@ -248,7 +249,7 @@ void Connection::stateListening(Actor& actor) {
     });
 }
 
-// A frame holds the names that its writer chose.
+// Any process could write this name into a frame, so the process is looked for.
 void Connection::answer(const ConnectTo& request) {
     auto process = PeerProcess::find(request.from);
     auto* const owner = delegate();
@@ -272,7 +273,7 @@ void Connection::onReceive(const ReceivedCommand& received) {
     std::visit([this](const auto& command) { _actor.post(command); }, received.command);
 }
 
-// In the order in which it came: it must not overtake what was sent before it.
+// Posted, since it must not overtake what was sent before it.
 void Connection::onSyncReceive(const ReceivedCommand& received) {
     const auto* const data = std::get_if<Data>(&received.command);
     if (data && isForUs(received)) _actor.post(SyncData{data->json});

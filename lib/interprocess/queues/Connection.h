@@ -14,13 +14,14 @@
 
 namespace interprocess {
 
-// Both ends say hello, ask each other every second whether they are still there, and say goodbye. Since an
-// inbox outlives its owner, the other process is watched as well.
+// A link between two processes over their inboxes. Both say hello and goodbye, and ask each other every few
+// seconds whether they are still there. An inbox stays when its process has ended, so the process is watched,
+// too.
 class Connection final : public IConnection, private IAsynchronousDataLinkClient {
 public:
     static std::unique_ptr<IConnection> create(std::shared_ptr<IAsynchronousDataLink> dataLink,
                                                common::ITaskScheduler& scheduler);
-    // The link that somebody has asked the listener for.
+    // The link that another process has asked the listener for.
     static std::unique_ptr<IConnection> accept(std::shared_ptr<IAsynchronousDataLink> dataLink,
                                                common::ITaskScheduler& scheduler, const std::string& peerName,
                                                std::shared_ptr<const PeerProcess> peer);
@@ -40,7 +41,7 @@ private:
     using Clock = std::chrono::steady_clock;
     using Actor = common::Actor<Connection>;
 
-    // What the actor is asked for, beside the commands of the other end.
+    // What this process asks for. The other process sends the commands in Command.h.
     struct RequestConnect {
         std::string name;
         Callback done;
@@ -89,15 +90,15 @@ private:
     std::string _peerName;
     std::shared_ptr<const PeerProcess> _peer;
     bool _isListener = false;
-    // There is a link, or there will be one once the actor comes to it.
+    // There is a link, or the actor is about to begin with it.
     bool _isOpen = false;
 
-    // When the state was entered, and when it has something to repeat.
+    // When the state has begun, and when it repeats its question.
     Clock::time_point _since;
     Clock::time_point _next;
-    // The last word of the other end, whatever it was.
+    // When the other process has said something last.
     Clock::time_point _heardAt;
-    // What came right behind the acceptance.
+    // Commands that have come right behind the acceptance.
     std::deque<std::function<void()>> _early;
 
     Actor _actor;

@@ -24,7 +24,7 @@ namespace queues = boost::interprocess;
 using queues::interprocess_exception;
 using queues::message_queue;
 
-// As long as its owner may need to notice that its inbox is broken.
+// By then, the owner of a broken inbox has noticed it.
 constexpr auto pauseAfterLock = 1s;
 
 fs::path fileOf(const std::string& queue) {
@@ -37,11 +37,11 @@ fs::path fileOf(const std::string& queue) {
 
 struct DataLink::Queue {
     message_queue queue;
-    // The same memory once more.
+    // The queue's memory, mapped a second time.
     queues::mapped_region memory;
 
-    // What was taken out stays in the file until a hundred others have come, and the file outlives the
-    // process.
+    // Overwrites a message that has been read. It would stay in the file until a hundred others have come,
+    // also after the process has ended.
     void forget(std::string_view bytes) const {
         void* const place = memmem(memory.get_address(), memory.get_size(), bytes.data(), bytes.size());
         if (place) explicit_bzero(place, bytes.size());
@@ -66,7 +66,8 @@ bool DataLink::init(std::uint32_t maxMessages, std::uint32_t maxMessageSize) {
     return makeQueue();
 }
 
-// Under another name at first: whoever opens a queue that is not finished would wait for ever.
+// The queue gets its name only when it is finished. A process that opens an unfinished one would wait for
+// ever.
 bool DataLink::makeQueue() {
     _queue.reset();
     try {
@@ -75,7 +76,7 @@ bool DataLink::makeQueue() {
         common::removeUnfinished(text::toWide(file.string()));
         const auto unfinished = name + "." + std::to_string(GetCurrentProcessId()) + ".new";
         message_queue::remove(unfinished.c_str());
-        // A queue is memory of a file: without room on the disk, using it would end the process.
+        // The queue is a mapped file. On a full disk, writing to it would end the process.
         const auto size = static_cast<std::uintmax_t>(_maxMessages) * (_maxMessageSize + 64) + 4096;
         if (fs::space(file.parent_path()).available < size) {
             _logger->error("unable to create ipc message queue: '%s'", "the disk is full");
@@ -113,7 +114,7 @@ IDataLink::Result DataLink::send(const DataLinkFrame& frame, bool quiet) {
     return trySend(queue, bytes);
 }
 
-// Opened each time: that is how a queue is found that was made anew.
+// Opened each time, since the other process may have made its inbox anew.
 IDataLink::Result DataLink::trySend(const std::string& queue, const std::string& bytes) {
     try {
         message_queue inbox(queues::open_only, queue.c_str());

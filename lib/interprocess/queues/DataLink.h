@@ -11,8 +11,9 @@
 
 namespace interprocess {
 
-// The inbox is a message queue in a folder that only the client's own accounts can enter. It is made anew at
-// each start, so that nobody reads what was meant for a predecessor, and stays when the process ends.
+// The inbox is a message queue in a folder that only the client's own accounts can enter. Each start makes it
+// anew, so that a process never reads what was meant for the one before it. The inbox stays when the process
+// ends.
 class DataLink final : public IDataLink {
 public:
     DataLink(std::string installationId, std::string name, std::unique_ptr<common::ILogger> logger);
@@ -44,7 +45,7 @@ private:
     std::uint32_t _maxMessages = 0;
     std::uint32_t _maxMessageSize = 0;
     std::string _buffer;
-    // Inboxes that were found locked, and when to look again: each attempt holds the main thread up.
+    // When to look again at inboxes that were found locked. Each look holds up the main thread.
     std::map<std::string, Clock::time_point> _locked;
 };
 

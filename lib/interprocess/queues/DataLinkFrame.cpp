@@ -27,7 +27,7 @@ class Reader {
 public:
     Reader(std::string_view bytes, common::ILogger& logger) : _bytes(bytes), _logger(logger) {}
 
-    // 0 when it isn't there.
+    // 0 when the frame ends before it.
     template <typename Number>
     Number number() {
         std::make_unsigned_t<Number> value = 0;

@@ -17,7 +17,7 @@ struct DataLinkFrame {
     // The sender waits for an acknowledgement, which is this frame with `ack` set and the names exchanged.
     bool sync = false;
     std::int64_t id = 0;
-    // For whoever accepts links there, not for the link to `from`.
+    // For the listener of the other process, and not for its link to `from`.
     bool toListener = false;
     bool ack = false;
     // A protocol::Command in its JSON form.
@@ -25,10 +25,10 @@ struct DataLinkFrame {
 
     // Numbers are little-endian; texts have their length in four bytes before them.
     std::string encode() const;
-    // Anything can lie in a queue. What can't be read is reported, and leaves an empty payload.
+    // A frame that can't be read is reported, and has an empty payload.
     static DataLinkFrame decode(std::string_view bytes, common::ILogger& logger);
 
-    // How long the payload may be in a frame of this size.
+    // How long a payload may be in a frame of this size.
     static std::size_t room(std::size_t frameSize, std::string_view from, std::string_view to);
 };
 

@@ -9,7 +9,8 @@
 
 namespace interprocess {
 
-// A process's inbox, and the way into those of the others. Nothing here waits for another process.
+// A process's inbox, and the way into the inboxes of the other processes. Nothing here waits for another
+// process.
 class IDataLink : public common::Stoppable {
 public:
     enum class Result {
@@ -24,7 +25,8 @@ public:
     virtual bool init(std::uint32_t maxMessages, std::uint32_t maxMessageSize) = 0;
     // To the inbox of frame.to. A quiet one leaves no line in the log.
     virtual Result send(const DataLinkFrame& frame, bool quiet) = 0;
-    // The next frame for us; what is none is taken out and reported. Nothing when the inbox is empty.
+    // The next frame for this process; nothing when the inbox is empty. What is no such frame is taken out
+    // and reported.
     virtual std::optional<DataLinkFrame> receive() = 0;
     virtual std::string name() const = 0;
 };

@@ -32,8 +32,8 @@ public:
 
     enum class DeliveryMode {
         Unacknowledged,
-        // Sent again every second until the other side confirms it. `done` hears after five seconds at the
-        // latest.
+        // Sent again every second until the other process confirms it. `done` is called after five seconds at
+        // the latest.
         Acknowledged,
     };
 

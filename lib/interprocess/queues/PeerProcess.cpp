@@ -9,9 +9,10 @@ std::shared_ptr<const PeerProcess> PeerProcess::find(const std::string& name) {
     const auto kind = helper::toApplicationType(name);
     for (const auto program : helper::speakersFor(kind)) {
         const auto running = common::wts::FindProcessesByPath(helper::getApplicationPath(program));
-        // The latest is the likeliest.
+        // The latest process is the likeliest one.
         for (auto id = running.rbegin(); id != running.rend(); ++id) {
-            // Opened first, and running afterwards: so what was asked in between is about this one.
+            // Its number can't have gone to another process during the question: the process was opened
+            // before, and runs after it.
             std::shared_ptr<const PeerProcess> process(new PeerProcess(*id));
             if (helper::findFault(*id, kind).empty() && process->isRunning()) return process;
         }

@@ -7,10 +7,10 @@
 
 namespace interprocess {
 
-// The process at the other end of a link. What lies in an inbox does not tell whether anybody will read it.
+// The process at the other end of a link. An inbox alone does not tell whether its process still runs.
 class PeerProcess {
 public:
-    // Of this kind and this installation. Null when none runs.
+    // The process of this kind in this installation. Null when none runs.
     static std::shared_ptr<const PeerProcess> find(const std::string& name);
 
     bool isRunning() const;

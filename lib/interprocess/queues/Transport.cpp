@@ -57,7 +57,8 @@ Transport::~Transport() {
 
 bool Transport::fits(const std::string& json, const std::string& from, const std::string& to) {
     const auto room = DataLinkFrame::room(AsynchronousDataLink::maxMessageSize, from, to);
-    // The two wrappings can make a character seven times as long, but rarely do.
+    // The two wrappings can make a text up to seven times as long. A text that has room even then is not
+    // measured.
     constexpr std::size_t wrapping = 200, longest = 7;
     if (json.size() > room) return false;
     if (json.size() * longest + wrapping < room) return true;

@@ -11,7 +11,7 @@
 
 namespace interprocess {
 
-// Puts each message into an envelope with a number of its own, by which its arrival can be confirmed.
+// Puts each message into an envelope with a number, by which the other process can confirm it.
 class Transport final : public ITransport, private IConnectionDelegate {
 public:
     Transport(std::unique_ptr<IConnection> connection, std::unique_ptr<common::ITaskQueue> queue,
@@ -42,7 +42,7 @@ private:
     };
 
     bool repeatUnconfirmed();
-    // The message in the envelope; nothing when it was a confirmation, or can't be read.
+    // Reads the message. False for a confirmation, and for what can't be read.
     bool open(const std::string& envelope, std::string& json);
 
     // IConnectionDelegate
