@@ -10,7 +10,7 @@ enum class State : std::int32_t {
     ApplicationStarted,
     ApplicationStopped,
     ApplicationStopping,
-    // It opens a media session, which is known to hang at times.
+    // The main process opens a media session, which hangs at times.
     MediaCreating,
     MediaCreated,
 };

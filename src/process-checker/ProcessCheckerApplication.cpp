@@ -30,7 +30,7 @@ constexpr int watchesPerQuestion = 2;
 // A busy computer needs its time.
 constexpr auto longestStart = 300s;
 constexpr auto longestRemoval = 60s;
-// An update has begun its work by the first, and failed by the second.
+// By the first, a package has begun its work. By the second, it has failed.
 constexpr auto shortestUpdate = 20s, longestUpdate = 300s;
 
 // How long the main process, or what is left of it, may stay in a state.
@@ -79,13 +79,13 @@ ProcessCheckerApplication::ProcessCheckerApplication(Arguments arguments, common
 }
 
 ProcessCheckerApplication::~ProcessCheckerApplication() {
-    // Only agents come in packages, and they outlive a customer's session.
+    // Only an agent comes in a package. A customer's session must not remove it.
     if (_uninstallNecessary && isService() && isAgent() && !_msiUninstall)
         common::util::removePackage(_params);
-    // A service may have come in its place.
+    // A Windows service may have come in the place of this process.
     if (_uninstallNecessary && !isService()) common::util::unregisterRestartAfterReboot();
     if (!_isQuitting && !_finalQuit && isThere(_mainEnd, _bundle.mainComponent())) {
-        // Somebody has closed the watchdog alone. The client does not run without it.
+        // The user has closed only this process. The client does not run without it.
         askUiToQuit();
         tellMain(QuitRequest{true, false}, false);
     }
@@ -114,7 +114,7 @@ bool ProcessCheckerApplication::start() {
         subscribeTo<IncomingCustomControlMessage>([this](const IncomingCustomControlMessage& event) {
             handleCustomControlMessage(static_cast<CustomControlMessage>(event.index));
         }));
-    // Nothing runs yet, so this brings the first start.
+    // Nothing runs yet, so this starts the main process.
     raise(Event::MainApplicationStopped);
     _ipcController->addObserver(this);
     _ipcController->start();
@@ -221,7 +221,8 @@ void ProcessCheckerApplication::startMainApplication() {
     _machine.raiseEvent(Event::MainApplicationStarted);
 }
 
-// Windows then starts the former programs. As long as a package is at work, it alone touches them.
+// Brings back the programs from before a broken update, which Windows then starts. While a package still
+// works on them, nothing else may touch them.
 bool ProcessCheckerApplication::takeBackUpdate() {
     const auto folder = common::util::getModuleDirectory();
     std::error_code unknown;
@@ -233,18 +234,18 @@ bool ProcessCheckerApplication::takeBackUpdate() {
 }
 
 bool ProcessCheckerApplication::startUi() {
-    // The main process follows the user to another session, and would go with what these windows have told
-    // it.
+    // The main process will be started anew in the user's new session, and what the customer tells it before
+    // would be lost.
     DWORD session = 0;
     if (isService() && ProcessIdToSessionId(_bundle.mainComponent().processId, &session) &&
         session != _bundle.activeSessionId())
         return false;
     if (_bundle.startUiComponent()) {
-        // So that it can be asked to quit.
+        // The link is needed to ask the windows to quit.
         _ipcController->connectToService(helper::toString(_bundle.uiComponent().type), {});
         return true;
     }
-    // At the logon screen there is nothing to wait for but an event.
+    // While no user is signed in, there is no need to try again: a sign-in is reported.
     return isService() && common::wts::GetSessionUserName(_bundle.activeSessionId()).empty();
 }
 
@@ -259,7 +260,8 @@ bool ProcessCheckerApplication::watch(DWORD mainProcess, int polls) {
     // The first answer also tells that an update works.
     if (polls % watchesPerQuestion == 0) expectAnswer();
     if (_updateSince && Clock::now() - *_updateSince > shortestUpdate) {
-        // The package has its turn until it ends, and without this process if it has done its work.
+        // The package holds this lock until it ends. If the update has worked, it has ended this process
+        // before.
         common::FileLock turn(
             text::toWide(common::util::packageLock(common::util::getModuleDirectory()).string()));
         if (turn.lock() || Clock::now() - *_updateSince > longestUpdate) raise(Event::UpdateFailed);
@@ -290,7 +292,7 @@ void ProcessCheckerApplication::askUiToQuit() {
 
 bool ProcessCheckerApplication::isOver() const {
     std::error_code unknown;
-    // An agent has sessions one after the other, and stays.
+    // An agent stays after the end of a session.
     if (isAgent())
         return std::filesystem::exists(common::util::removalMark(common::util::getModuleDirectory()),
                                        unknown);

@@ -22,8 +22,8 @@
 
 namespace solvane::processchecker {
 
-// The watchdog. It keeps the main process running, and the windows beside it, and ends a main process that
-// hangs. The main process says when its end is meant for good.
+// The process checker. It keeps the main process and the windows running, and ends a main process that hangs.
+// The main process tells it when its end is meant for good.
 //
 // Lives on the main loop, where nothing may block.
 class ProcessCheckerApplication final
@@ -33,24 +33,24 @@ class ProcessCheckerApplication final
 public:
     ProcessCheckerApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params,
                               helper::ApplicationBundle& bundle, QtCorePlatform& platform);
-    // Without a service, removes what would start the client again, if the main process has asked for it.
+    // Without a Windows service, it removes what would start the client again, if the main process has asked
+    // for that.
     ~ProcessCheckerApplication() override;
 
-    // False when the customer's session has ended for good, or the agent is to go: there is nothing to watch
-    // then.
+    // False when there is nothing to watch: the customer's session is over, or the agent is to be removed.
     bool start() override;
     void quit() override;
-    // Asks the main process to end. After a final stop the watchdog quits as well.
+    // Asks the main process to end. After a final stop, the process checker ends, too.
     void stopProcesses(bool final);
-    // The client is to be removed. Any other end is a mistake, or a shutdown that may be called off.
+    // Whether the client is to be removed. Any other end is a mistake, or a shutdown that may be called off.
     bool isDone() const { return _uninstallNecessary; }
 
 private:
     using Machine = common::FiniteStateMachine<ProcessCheckerApplication, State, Event>;
     using Clock = std::chrono::steady_clock;
 
-    // Compares what should run with what runs, and takes one step from there. Called whenever either may have
-    // changed. Until all is as it should be, it looks again every second.
+    // Compares what should run with what runs, and takes one step towards it. Called whenever either may have
+    // changed, and every second until both are the same.
     void step();
     void lookAgain();
     void endWhatHangs();
@@ -93,15 +93,15 @@ private:
     void handleCustomControlMessage(CustomControlMessage message);
     void decideRemoval();
 
-    // Every ten seconds of a main process's life. False once another one has taken its place.
+    // Called every ten seconds while this main process runs. False once it has ended.
     bool watch(DWORD mainProcess, int polls);
-    // A main process that has not answered by then hangs.
+    // Asks the main process for an answer. Without one within this time, it hangs.
     void expectAnswer(std::chrono::seconds limit = std::chrono::seconds(50));
-    // False when the main process is not linked, as at its start. It can hear of it later, or never.
+    // False when the main process has no link, as at its start. Then it hears this later, or never.
     bool tellMain(const interprocess::ipcmessages::IpcMessage& message, bool orLater);
     void askUiToQuit();
 
-    // Takes a step later, after a task if there is one.
+    // Takes a step after this time, and the task before it.
     void push(std::function<void()> task = {}, std::int64_t delayMs = 0);
     template <typename... Arguments>
     void raise(Event event, Arguments... arguments) {
@@ -109,8 +109,8 @@ private:
     }
     bool isService() const { return _params.getBool(param::Service, false); }
     bool isAgent() const { return _bundle.mainComponent().type != helper::ApplicationType::Attended; }
-    // A main process that crashes can't say that it ends for good: its session is over, or a service has come
-    // for it and waits for this end.
+    // Whether the end of the main process is for good although it has not said so: its session is over, or a
+    // Windows service has come in its place and waits for this end.
     bool isOver() const;
     bool hasServiceCome() const;
 
@@ -128,14 +128,14 @@ private:
     common::util::ProcessEnd _uiEnd;
 
     bool _isQuitting = false;
-    // The next end of the main process is meant for good.
+    // The next end of the main process is for good.
     bool _finalQuit = false;
     bool _uninstallNecessary = false;
-    // This process has come with an update, which stays once the main process has answered.
+    // This process checker belongs to an update. The update stays once the main process has answered.
     bool _isOnTrial = false;
     // The Windows installer is removing the client and looks after its own entry.
     bool _msiUninstall = false;
-    // Not from the moment in which the user locks the screen or signs out.
+    // False from a lock or a sign-out until the next unlock or sign-in.
     bool _uiKeepAlive = true;
     bool _willLookAgain = false;
     Clock::time_point _stateSince = Clock::now();

@@ -1,4 +1,5 @@
-// What the process checker hears, and what it makes of it: the table of its states.
+// What ProcessCheckerApplication hears from Windows and from the other processes, and the table of its
+// states.
 
 #include <csignal>
 #include <filesystem>
@@ -23,7 +24,7 @@ namespace solvane::processchecker {
 namespace {
 
 constexpr std::int64_t firstQuestionMs = 2000, longestRemovalMs = 15'000;
-// The next main process begins with the customer's no.
+// After a customer's no. A main process that takes longer is ended, and the next one begins with the no.
 constexpr std::chrono::seconds longestObedience(2);
 
 } // namespace
@@ -61,7 +62,7 @@ State ProcessCheckerApplication::OnApplicationStopped() {
     _logger.info("OnApplicationStopped: FinalQuit: %d, UninstallNecessary: %d", _finalQuit,
                  _uninstallNecessary);
     if (isOver() || hasServiceCome()) _finalQuit = _uninstallNecessary = true;
-    // Its link may be reported as lost much later, when the successor is running.
+    // The loss of its link may be reported only when the next main process runs.
     const auto& main = _bundle.mainComponent();
     if (main.isConnected) _bundle.onIpcStateChanged(helper::toString(main.type), false);
     if (_finalQuit) askUiToQuit();
@@ -80,14 +81,14 @@ State ProcessCheckerApplication::OnIpcListening(std::string transport) {
 
 State ProcessCheckerApplication::OnApplicationRunningSessionChanged(SessionChangeEvent change) {
     _logger.info("Restart monitoring the processes");
-    // The main process hears of it itself, and ends in a way that keeps the session.
+    // The main process hears of the sign-out, too, and ends in a way that keeps the session.
     if (!isService() && change == SessionChangeEvent::SignedOut) {
         _finalQuit = true;
         askUiToQuit();
         return State::ApplicationStopping;
     }
-    // An end that is meant for good has something left to do: the client's removal, a restart, or a lock for
-    // the screen that a technician has unlocked.
+    // An end for good takes time: it removes the client, restarts the computer, or locks a screen that the
+    // technician has unlocked.
     if (_machine.state() == State::ApplicationStopping && !_finalQuit) {
         _bundle.killMainComponent();
         _bundle.killUiComponent();
@@ -121,7 +122,7 @@ State ProcessCheckerApplication::OnUpdateStarted() {
 }
 
 State ProcessCheckerApplication::OnUpdateFailed() {
-    // A restart now would take the picture from a technician who helps. It is tried again later.
+    // A restart would interrupt a session. It has to wait until that is over.
     std::error_code unknown;
     if (std::filesystem::exists(common::sessionFile, unknown)) return OnUpdateStarted();
     _updateSince.reset();
@@ -181,7 +182,7 @@ void ProcessCheckerApplication::handleCustomControlMessage(CustomControlMessage 
             if (!isAgent()) return;
             decideRemoval();
             tellMain(CustomerUninstallRequest{}, true);
-            // The remover's user has been told that it goes on. So it does without an agent that hangs.
+            // The user has read that the agent is being removed. So it is removed even if it hangs.
             push(
                 [this] {
                     if (!_finalQuit) _bundle.killMainComponent();
@@ -190,7 +191,7 @@ void ProcessCheckerApplication::handleCustomControlMessage(CustomControlMessage 
     }
 }
 
-// From then on it holds, also through a restart of the computer.
+// The mark makes the removal go on after a restart of the computer.
 void ProcessCheckerApplication::decideRemoval() {
     _uninstallNecessary = true;
     if (isAgent()) common::appendToOwnFile(common::util::removalMark(common::util::getModuleDirectory()), {});
@@ -212,7 +213,7 @@ void ProcessCheckerApplication::onIpcClientDisconnected(const std::string& name)
 void ProcessCheckerApplication::onIpcClientMessageReceived(const ApplicationType& from,
                                                            const std::string& json) {
     _logger.debug("onIpcClientMessageReceived %s ", common::maskJson(json).c_str());
-    // An agent speaks with two names: its own and that of the session that it runs.
+    // An agent has two names: its own, and that of a session's main process while it runs a session.
     const bool isAgentsSession = isAgent() && from == ApplicationType::Attended;
     _messages.handle(isAgentsSession ? _bundle.mainComponent().type : from, json, _logger);
 }
@@ -221,7 +222,7 @@ void ProcessCheckerApplication::addMessages() {
     const auto main = _bundle.mainComponent().type;
     _messages.on<ProcessVersionResponse>(main, [this](const auto&) {
         _answerDue = Clock::time_point::max();
-        // It works, and so does the update that it may have come with.
+        // The main process works. So an update that it has come with is good.
         if (std::exchange(_isOnTrial, false)) common::util::settleUpdate(common::util::getModuleDirectory());
     });
     _messages.on<MediaSessionCreating>(main, [this](const auto&) {
@@ -243,8 +244,7 @@ void ProcessCheckerApplication::addMessages() {
 }
 
 void ProcessCheckerApplication::onQuitRequest(const QuitRequest& request) {
-    // What is to be uninstalled is not started again, whatever the request says: its folder is being removed.
-    // Nor is what has been stopped for good while the main process was about to ask for less.
+    // Once an end is for good, it stays so: the client's folder may already be on its way out.
     _finalQuit |= request.finalQuit || request.uninstallNecessary;
     if (request.uninstallNecessary) decideRemoval();
     _logger.info("Stop ProcessChecker request received finalquit: %d , uninstallnecessary: %d",

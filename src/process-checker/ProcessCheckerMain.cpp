@@ -37,12 +37,13 @@ namespace {
 
 constexpr std::chrono::milliseconds schedulerPeriod(1);
 
-// A higher number is asked first. What the process checker has noted itself outranks its command line.
+// A later one outranks those before it. What the process checker has noted itself counts more than its
+// command line.
 enum Priority { Mandatory, ApplicationFile, CommandLine, OwnFile };
 
-// Adds what the main process knows, and says whose watchdog this is: there is one for each attended session
-// and for each company. A session that begins with a PIN has its name only later, so there is also one for
-// each installation.
+// Adds the main process's parameters. Returns the names under which only one process checker may run: those
+// of the session or the company. A session that begins with a PIN gets its name only later, so its
+// installation's name is one, too.
 std::vector<std::string> addApplicationFile(common::Params& params, ApplicationType type) {
     switch (type) {
         case ApplicationType::Attended:
@@ -62,7 +63,7 @@ std::vector<std::string> addApplicationFile(common::Params& params, ApplicationT
     }
 }
 
-// False when another process checker, of the service or of user mode, is there for one of the names.
+// False when another process checker runs under one of the names.
 bool becomeTheInstance(std::list<common::ProcessMutex>& held, const std::vector<std::string>& names,
                        bool asService) {
     return std::all_of(names.begin(), names.end(), [&](const std::string& name) {
@@ -71,7 +72,7 @@ bool becomeTheInstance(std::list<common::ProcessMutex>& held, const std::vector<
     });
 }
 
-// What a process checker that watches has in hand, as a service or in user mode.
+// What a process checker needs for its work.
 struct Watch {
     const std::vector<std::string>& arguments;
     common::ITaskScheduler& scheduler;
@@ -84,7 +85,8 @@ struct Watch {
     }
 };
 
-// False for the service of another company, which an earlier installation has left behind. It is removed.
+// False for a Windows service of another company, which an earlier installation has left behind. It is
+// removed.
 bool isOwnService(const std::wstring& actual, const IParams& params, ApplicationType type) {
     common::Logger logger("ProcesscheckerMain");
     const auto expected = common::serviceutils::getServiceName(type, &params, false);
@@ -152,7 +154,7 @@ int run(const std::vector<std::string>& arguments) {
         !becomeTheInstance(held, names, params.getBool(param::Service, false))) {
         return ERROR_ALREADY_EXISTS;
     }
-    // Its settings say so, whatever it was when its service was made.
+    // An agent's settings decide its kind, which may have been another one when its Windows service was made.
     if (helper::isAgent(type)) type = helper::agentKind(params.getBool(param::Offline, false));
     params.addLayer(std::make_unique<common::JsonFileParams>(L"pc.json", IParams::AccessLevel::ReadWrite),
                     OwnFile);

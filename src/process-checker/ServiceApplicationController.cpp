@@ -37,7 +37,7 @@ bool isRunning(DWORD processId) {
     return common::util::isProcessRunning(processId) == common::util::ProcessState::Running;
 }
 
-// Started by the system and not by a user who is signed in.
+// Whether Windows has started this process, and not a signed-in user.
 bool isWithoutInteractiveLogon() {
     SID interactive{};
     DWORD size = sizeof(interactive);
@@ -46,14 +46,13 @@ bool isWithoutInteractiveLogon() {
            CheckTokenMembership(nullptr, &interactive, &isMember) && !isMember;
 }
 
-// The small Windows that repairs a computer does not keep services.
+// The Windows that repairs a computer does not keep its services.
 bool isRecoverySystem() {
     common::util::RegKey key;
     return RegOpenKeyExW(HKEY_LOCAL_MACHINE, recoverySystemKey, 0, KEY_READ, key.receive()) == ERROR_SUCCESS;
 }
 
-// Another session of the computer needs its service after a crash or a restart, as long as its client is
-// there.
+// Whether the service belongs to another client of this computer, which needs it after a crash or a restart.
 bool isAnotherClients(const std::wstring& service) {
     const auto command = common::serviceutils::commandOf(service);
     if (command.empty() || common::util::isOwnCommand(command)) return false;
@@ -80,8 +79,8 @@ ServiceApplicationController::ServiceApplicationController(common::IParams& para
 
 ProcessCheckerMode ServiceApplicationController::run(int& exitCode) {
     _starterPid = static_cast<DWORD>(_params.getInt(param::starterpid, 0));
-    // An administrator who helps does nothing else: what lies in another user's folder would run with their
-    // rights, and do what its files say.
+    // An administrator who only consents to the service must run nothing else from the user's folder: the
+    // user could have put any program there.
     const auto& own = common::Installation::own();
     const bool isHelper = common::util::isElevated() && !own.isProtected && !own.isSessionsOwn;
     if (isHelper || _params.getBool(param::regsvc, false)) {
@@ -112,7 +111,7 @@ bool ServiceApplicationController::RegisterService() {
         _logger.info("install service entry");
         return createAndStartService();
     }
-    // Asking again would not help.
+    // The user has already answered the prompt.
     if (_params.getBool(param::HasAsked, false)) {
         _logger.error("RegisterService: the prompt gave no administrator's rights");
         return false;
@@ -124,15 +123,16 @@ bool ServiceApplicationController::RegisterService() {
 
 bool ServiceApplicationController::createAndStartService() {
     _logger.debug("Create and start service");
-    // A prompt can stay open for long. Its session may have ended since, or another process goes on with it.
+    // A prompt can stay open for long. Meanwhile the session may have ended, or gone on in another process.
     if (_starterPid != 0 && !isRunning(_starterPid)) {
         _logger.error("The process that asked for the service has gone");
         return false;
     }
-    // An agent's is configured anew, and not deleted: it would be gone as soon as everybody has closed it, an
-    // administrator's console too.
+    // An agent's service is changed, and not made anew. A deleted service stays as long as any program has it
+    // open, such as an administrator's console.
     const bool isAgents = helper::isAgent(_type);
-    // And a user could put another program in the place of one that runs as the system.
+    // The service runs as the system. In a folder that users can change, a user could put another program in
+    // its place.
     if (const auto& own = common::Installation::own();
         isAgents != own.isAgent || (isAgents && !own.isProtected)) {
         _logger.error(isAgents ? "There is no agent here, or everybody can change it"
@@ -140,7 +140,8 @@ bool ServiceApplicationController::createAndStartService() {
         return false;
     }
     if (isAgents) {
-        // An earlier version may have named it. With a second one there would be two agents in this folder.
+        // An earlier version may have given the service another name. A second service would be a second
+        // agent in this folder.
         const auto own = common::util::findAgentsService(common::util::getModuleDirectory(),
                                                          _params.getValue(param::CompanyId));
         if (!own.empty()) _serviceName = own;
@@ -151,7 +152,7 @@ bool ServiceApplicationController::createAndStartService() {
     const auto folder = isAgents ? here : placeForService();
     if (createAndStartServiceIn(folder)) return true;
     if (folder == here || folder.empty()) return false;
-    // It would begin with the computer, and the session's secrets lie there.
+    // The service would start with the computer, and the folder has the session's secrets.
     if (common::util::programOf(common::serviceutils::commandOf(_serviceName)).parent_path() == folder)
         common::serviceutils::deleteServiceEntry(_serviceName);
     common::util::removeFolder(folder);
@@ -177,7 +178,7 @@ bool ServiceApplicationController::createAndStartServiceIn(const std::filesystem
 
     bool succeeded = true;
     ServiceHandle service;
-    // That of a session that has just ended goes with its process.
+    // The service of a session that has just ended is there until its process ends.
     for (int tries = 0; tries < mostTries; ++tries) {
         service.reset(CreateServiceW(manager.get(), _serviceName.c_str(), _serviceName.c_str(),
                                      SERVICE_ALL_ACCESS, SERVICE_WIN32_OWN_PROCESS, SERVICE_AUTO_START,

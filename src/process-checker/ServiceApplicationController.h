@@ -12,14 +12,14 @@ namespace solvane::processchecker {
 
 enum class ProcessCheckerMode { Exit, RunAsService, RunInUserMode };
 
-// Decides what a start of the process checker is for: to make itself a Windows service, to remove that
-// service, or to watch the client, as the service or for the signed-in user alone.
+// Decides what this start of the process checker is for: to make itself a Windows service, to remove that
+// service, or to watch the client, as a service or as the signed-in user.
 class ServiceApplicationController {
 public:
     // The current directory is the work folder.
     ServiceApplicationController(common::IParams& params, helper::ApplicationType type);
 
-    // The exit code counts when the process is to end here.
+    // The exit code is for a process that is to end here.
     ProcessCheckerMode run(int& exitCode);
 
     const std::wstring& serviceName() const { return _serviceName; }
@@ -36,7 +36,7 @@ private:
     common::IParams& _params;
     common::Logger _logger{"ServiceApplicationController"};
     const helper::ApplicationType _type;
-    // The service begins its work when this process has ended.
+    // The Windows service begins its work when this process has ended.
     DWORD _starterPid = 0;
     std::wstring _serviceName;
 };

@@ -43,13 +43,13 @@ bool write(const fs::path& path, const std::string& content) {
     return replaceFile(text::toWide(path.string()), content);
 }
 
-// A service that is still being registered there is ready by then.
+// In less time, a service may still be on its way into this folder.
 bool isOld(const fs::path& folder) {
     std::error_code unknown;
     return fs::file_time_type::clock::now() - fs::last_write_time(folder, unknown) > std::chrono::hours(1);
 }
 
-// The system runs them from now on, and so may everybody.
+// The system will run these programs, so our signer must have signed each. All users may run them.
 bool areOwn(const fs::path& programs) {
     const fs::directory_iterator files(programs);
     return std::all_of(begin(files), end(files), [](const fs::path& program) {
@@ -57,7 +57,8 @@ bool areOwn(const fs::path& programs) {
     });
 }
 
-// What a service needs to begin, while its user's client still runs. Whose it is, the user's file can't say.
+// Copies what the service needs for its start, while the user's client still runs. The user could change the
+// name and the session in the files, so Windows is asked for these two.
 bool keepStart(const fs::path& folder) {
     DWORD session = wts::noSession;
     ProcessIdToSessionId(GetCurrentProcessId(), &session);
@@ -74,12 +75,13 @@ bool keepStart(const fs::path& folder) {
 
 using KeptFiles = std::map<fs::path, std::string>;
 
-// By their places in the folder. It is read with its user's rights, since links there could lead elsewhere.
+// The session's files, by their places in the first folder. They are read with the user's rights, since a
+// link there could lead to files that the user may not read.
 KeptFiles readSession(const fs::path& first, DWORD session, const std::wstring& name) {
     constexpr std::size_t mostFiles = 100;
     const util::AsConsoleUser user(session);
     if (user.isMissing()) return {};
-    // The customer's last click counts.
+    // The windows and the main process end first, so that the customer's last click is in the files.
     for (const auto kind : {helper::ApplicationType::AttendedUi, helper::ApplicationType::Attended}) {
         const auto program = first / text::toUtf8(helper::GetExecutableName(kind));
         for (int i = 0; i < 30 && !wts::FindProcessesByPath(program).empty(); ++i) Sleep(100);
@@ -108,15 +110,15 @@ fs::path placeForService() {
     const auto services = util::agentsFolder().parent_path() / "Veyradesk Remote Support Sessions";
     std::error_code missing;
     fs::create_directory(services, missing);
-    // Of sessions whose end was cut off.
+    // Folders of sessions that could not remove them.
     for (const auto& folder : fs::directory_iterator(services, missing))
         if (isOld(folder) && !serviceutils::hasServiceOf(firstFolderOf(folder))) util::removeFolder(folder);
 
     const auto folder = services / util::generateRandomString(8);
-    // Closed until all is there: a user who opens a copy early could go on to change it.
+    // Closed to users until all is there. A user who opens a file early could change it later.
     const bool isWhole = !util::createPrivateDirectory(folder) && !copyPrograms(here, folder) &&
                          areOwn(folder) && keepStart(folder);
-    // The windows read it, too.
+    // The user's windows read this file.
     if (isWhole && std::ofstream(folder / firstFolderFile) << here.string() << std::flush) {
         fs::permissions(folder, fs::perms(0755), missing);
         return folder;

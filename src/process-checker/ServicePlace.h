@@ -6,10 +6,11 @@
 
 namespace solvane::processchecker {
 
-// Where a session's service is to run: in a folder of its own among the computer's programs, since users can
-// replace what lies in theirs. Empty when that fails.
+// Makes the folder in which a session's Windows service runs, among the computer's programs: users can
+// replace what lies in their own folders. Empty when that fails.
 std::filesystem::path placeForService();
-// For that service, once its user's client has ended: takes over what that has kept.
+// Called by that service, once the client in the user's folder has ended: takes over what this client has
+// kept.
 void takeSession(const common::IParams& params);
 
 } // namespace solvane::processchecker

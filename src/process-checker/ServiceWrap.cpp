@@ -19,7 +19,7 @@ using common::serviceutils::CustomControl;
 namespace solvane::processchecker {
 namespace {
 
-// The service control manager calls a plain function.
+// Windows calls a plain function.
 ServiceWrap* instance = nullptr;
 
 const char* nameOf(DWORD control) {
@@ -72,7 +72,7 @@ void ServiceWrap::run(Work start, Callback finish) {
     setState(SERVICE_START_PENDING);
     const SERVICE_TABLE_ENTRYW services[] = {{_serviceName.data(), serviceMain}, {nullptr, nullptr}};
     StartServiceCtrlDispatcherW(services);
-    // A control that came too late must not report a stopped service as stopping.
+    // A late control request must not report a stopped service as stopping.
     _taskQueue->finish([] {}, true);
 }
 
@@ -81,13 +81,13 @@ void ServiceWrap::serviceMain(DWORD count, LPWSTR* arguments) {
 }
 
 void ServiceWrap::work(DWORD count, LPWSTR* arguments) {
-    // It may have been registered as another kind of agent's, or by an earlier version.
+    // The service may have another name, from an earlier version or as another kind of agent.
     if (count > 0) _serviceName = arguments[0];
     for (DWORD i = 0; i < count; ++i) {
         const auto argument = text::toUtf8(arguments[i]);
         _logger.debug("ServiceMain start %u: %s", i, argument.c_str());
         if (argument != "-starterpid" || i + 1 == count) continue;
-        // What is no number leaves nobody to wait for.
+        // Without a number there is no process to wait for.
         _starterPid = text::toNumber<DWORD>(text::toUtf8(arguments[i + 1])).value_or(0);
         _logger.debug("set _starterPid to %u", _starterPid);
     }

@@ -10,21 +10,21 @@
 
 namespace solvane::processchecker {
 
-// Lets the process run as a Windows service. The first thread stays with the service control manager; the
-// work, and every control request, run on the service's thread. One in a process.
+// Runs the process as a Windows service. The first thread stays with Windows, and the work has a thread of
+// its own, which gets all control requests. There is one in a process.
 class ServiceWrap {
 public:
     using Callback = std::function<void()>;
-    // False when there is more to do: unless an administrator has stopped the service, it ends with an error
-    // then, and Windows starts it again.
+    // False when the work is not done. The service then ends with an error, so that Windows starts it again,
+    // unless an administrator has stopped it.
     using Work = std::function<bool()>;
 
-    // The queue belongs to the loop that the start callback runs.
+    // The queue must belong to the loop that `start` runs.
     ServiceWrap(std::wstring serviceName, std::unique_ptr<common::ITaskQueue> taskQueue);
     ~ServiceWrap();
 
-    // Returns when the service has stopped. `start` does the service's work and returns when it is over,
-    // `finish` asks for that and may come more than once.
+    // Returns when the service has stopped. `start` does the work and returns when it is over. `finish` asks
+    // it to return, and may be called more than once.
     void run(Work start, Callback finish);
 
 private:

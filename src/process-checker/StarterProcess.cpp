@@ -11,7 +11,7 @@ void waitForStarterProcess(DWORD processId, common::ILogger& logger) {
     if (processId == 0) return;
     const common::ScopedHandle process(OpenProcess(PROCESS_ALL_ACCESS, FALSE, processId));
     if (!process.isValid()) return;
-    // The launcher may have gone, and a program of the user's have its number.
+    // The launcher may have ended, and a program of the user's may have its number.
     if (!common::util::hasOwnSigner(common::wts::GetProcessImagePath(processId))) return;
     logger.debug("Start waiting for starter process finished");
     if (WaitForSingleObject(process.get(), longestWait) == WAIT_TIMEOUT) {

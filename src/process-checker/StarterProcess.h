@@ -5,9 +5,8 @@
 
 namespace solvane::processchecker {
 
-// The launcher that brought the process checker is of the same program as the main process, and what still
-// runs of that is ended before the first start. So it gets the time to end by itself: 50 seconds, then it is
-// ended all the same. 0 is nobody.
+// Gives the launcher that has started the process checker 50 seconds to end by itself, since all processes of
+// its program are ended before the main process starts. 0 is no process.
 void waitForStarterProcess(DWORD processId, common::ILogger& logger);
 
 } // namespace solvane::processchecker
