@@ -8,27 +8,27 @@
 
 namespace solvane::service {
 
-// Does jobs on threads of their own. A disk that does not answer can hold up a job for ever: nobody waits for
-// it, neither other jobs nor the end of the process, and so a job may refer only to what it owns.
+// Does jobs on threads of their own. A disk that does not answer can hold up a job for ever. Neither other
+// jobs nor the end of the process wait for it, so a job may refer only to what it owns.
 class DiskThreads {
 public:
     using Job = std::function<void()>;
 
     explicit DiskThreads(std::size_t mostThreads = 32, std::size_t mostWaiting = 1000)
         : _mostThreads(mostThreads), _mostWaiting(mostWaiting) {}
-    // What has not begun by then is dropped.
+    // Drops the jobs that have not begun.
     ~DiskThreads();
     DiskThreads(const DiskThreads&) = delete;
     DiskThreads& operator=(const DiskThreads&) = delete;
 
-    // False when too many wait already: whoever asks faster than the disk answers must not fill the memory.
+    // False when too many jobs wait already, since they would fill the memory.
     bool run(Job job);
 
 private:
     struct Jobs {
         std::mutex mutex;
         std::deque<Job> waiting;
-        // Those that are at work, or hang.
+        // Threads that work or hang.
         std::size_t threads = 0;
     };
     static void workOff(const std::shared_ptr<Jobs>& jobs);

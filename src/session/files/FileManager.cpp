@@ -31,24 +31,25 @@ FileTransferInfo describe(const std::filesystem::path& path, TransferType type) 
     return info;
 }
 
-// The client's own are out of the customer's reach.
+// The technician fetches the client's logs without the customer's rights, since the customer can't read them
+// all.
 bool isLog(const FileTransferInfo& info) {
     return info.transferType == static_cast<std::int32_t>(TransferType::LogFile);
 }
 
-// A technician may name one on a computer of their own ("\\server\share"), to which Windows would prove
-// who the customer is. The customer's drives have letters.
+// A technician could name a file on a computer of their own ("\\server\share"). Windows would sign the
+// customer in there, and that computer could misuse it. Paths on the customer's drives begin with a letter.
 bool isElsewhere(const std::filesystem::path& path) {
     const auto text = path.string();
     return text.rfind('\\', 0) == 0 || text.rfind("//", 0) == 0 || text.rfind("/\\", 0) == 0;
 }
 
-// With an agent's tokens one would be that agent to the servers. Where nobody is signed in, the service reads
-// all.
+// The files of any client on this computer. With an agent's token, a technician could speak for it to the
+// servers. Without a user, only this check keeps them from these files, since the service may read all.
 bool isClientsOwn(const std::filesystem::path& path) {
     std::error_code unknown;
     const auto agents = common::util::agentsFolder(), own = common::util::getModuleDirectory();
-    // Another client's, too: who has its session's number is its customer to the servers.
+    // With another session's number, they could pose as its customer.
     const auto hasClient = [&](const std::filesystem::path& folder) {
         return std::filesystem::equivalent(folder, own, unknown) ||
                std::filesystem::exists(folder / "VeyradeskService.exe", unknown);
@@ -59,18 +60,18 @@ bool isClientsOwn(const std::filesystem::path& path) {
         if (std::filesystem::equivalent(place, agents, unknown) || (isKept && hasClient(place.parent_path())))
             return true;
     }
-    // Customers keep files of their own beside the one that they have downloaded.
+    // In a client's folder, only the parameters are closed: a download lies among the customer's own files.
     return common::toLowerAscii(path.filename().string()).find(".json") != std::string::npos &&
            hasClient(path.parent_path());
 }
 
-// Asked about the place where the file really lies.
+// The place is where the file really lies, behind all links.
 bool mayBeSent(const FileTransferInfo& info, const std::filesystem::path& place) {
     if (!isLog(info)) {
         const bool isRequested = info.transferType == static_cast<std::int32_t>(TransferType::Requested);
         return !isRequested || !isClientsOwn(place);
     }
-    // Whoever sits at the computer can put links among the logs, to what only the service may read.
+    // A user can put links among the logs, to files that only the service may read.
     std::error_code unknown;
     const auto isIn = [&](const std::filesystem::path& folder) {
         return std::filesystem::equivalent(place.parent_path(), folder, unknown);
@@ -80,11 +81,11 @@ bool mayBeSent(const FileTransferInfo& info, const std::filesystem::path& place)
            std::filesystem::hard_link_count(place, unknown) == 1;
 }
 
-// May take as long as the disk does.
+// Waits for the disk.
 FileTransferInfo lookUp(FileTransferInfo info) {
     std::optional<common::util::AsConsoleUser> customer;
     if (!isLog(info)) customer.emplace();
-    // A pipe would keep its reader waiting, and a device never ends.
+    // Neither a pipe nor a device: their reader could wait for ever.
     std::error_code failed;
     const auto place = std::filesystem::canonical(info.path, failed);
     const bool isFile = !failed && std::filesystem::is_regular_file(place, failed);
@@ -93,8 +94,8 @@ FileTransferInfo lookUp(FileTransferInfo info) {
     return info;
 }
 
-// What the service answers about a file counts. Whatever else comes may be said by anybody on the way, and
-// passes.
+// Only these answers are the servers'. All others may come from something on the way, such as a proxy, and
+// may be gone at the next try.
 FileProblem problemOf(IHttpQuery::Error error) {
     switch (error) {
         case IHttpQuery::Error::ContentNotFoundError:
@@ -180,7 +181,7 @@ void FileManager::uploadFile(const FileTransferInfo& file, EndHandler onEnd, Pro
     if (!query) return;
     _logger.debug("Sending file: %s", common::util::urlEncode(file.name).c_str());
     query->setOperation(IHttpQuery::Operation::Put);
-    // The technician may fetch one where nobody is signed in.
+    // The technician may fetch a file while no user is signed in.
     if (!isLog(file)) query->useCustomersRights(file.isFetched());
     query->setFileCheck([file](const auto& place) { return mayBeSent(file, place); });
     query->setUploadProgressHandler(std::move(onProgress));
@@ -194,8 +195,7 @@ void FileManager::downloadFile(const FileTransferInfo& file, const Place& place,
     if (!query) return;
     _logger.debug("Downloading file: %s", common::util::urlEncode(file.name).c_str());
     query->setOperation(IHttpQuery::Operation::Get);
-    // The service rounds it down. What has another size is not what the customer has agreed to, but may be
-    // somebody's page, or fill the disk.
+    // The servers round the size down. A file of another size is not the one that the customer has agreed to.
     const auto mostBytes = file.size + kibibyte;
     query->limitDownload(mostBytes, file.size);
     query->expectDownload(mostBytes);
@@ -211,7 +211,7 @@ void FileManager::finish(const std::string& guid, bool success, const EndHandler
     const auto fileProblem = query->fileProblem();
     const auto problem = success || fileProblem != FileProblem::None ? fileProblem : problemOf(error);
     const auto path = query->filePath();
-    // It is the one that is just calling.
+    // Kept until the end of this function, since the transfer itself is calling.
     const auto ended = problem == FileProblem::Cut ? decltype(_queries)::node_type() : _queries.extract(guid);
     onEnd(problem, path);
 }

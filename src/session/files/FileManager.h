@@ -13,8 +13,8 @@
 
 namespace solvane::service {
 
-// The file manager of a session, whose files go to an address of the service and come from there. Lives on
-// the main thread, and touches no disk on it.
+// Moves the session's files between this computer and the servers. Lives on the main thread, and touches no
+// disk there.
 class FileManager final : public IFileManager, public common::Stoppable {
 public:
     // Both must outlive the object.
@@ -34,14 +34,15 @@ public:
     void stopTransfer(const std::string& guid) override { _queries.erase(guid); }
 
 private:
-    // The one that was cut, or a new one. Null when the service has no place for files.
+    // The transfer that was cut, or a new one. Null when the servers' address for files is missing or
+    // forbidden.
     IHttpQuery* findQuery(const std::string& guid, const char* path, EndHandler onEnd);
     void finish(const std::string& guid, bool success, const EndHandler& onEnd);
 
     const std::string _url;
     IQtNetworkPlugin& _network;
     common::Logger _logger{"FileManager"};
-    // Also held by what still runs on a worker's thread when the process ends.
+    // Also held by jobs that still run on other threads when the process ends.
     const std::shared_ptr<common::ITaskQueue> _queue;
     struct Running {
         QtOwned<IHttpQuery> query;
@@ -49,7 +50,7 @@ private:
     };
     std::map<std::string, Running> _queries;
     DiskThreads _disks;
-    // A large folder takes a processor for a second, and who wants to see one asks for one at a time.
+    // A large folder keeps a processor busy for a second, and a technician opens one at a time.
     DiskThreads _folders{4, 16};
 };
 

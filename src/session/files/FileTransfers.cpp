@@ -19,7 +19,7 @@ constexpr auto reportPeriod = std::chrono::seconds(1);
 // After a cut.
 constexpr std::int64_t restMs = 2000;
 
-// Without a sender, a file counts as the customer's own.
+// A file without a sender counts as the customer's own.
 constexpr char unnamedTechnician[] = "Agent";
 
 bool isIncoming(const FileTransferInfo& info) {
@@ -30,7 +30,7 @@ bool isUnderWay(const FileTransferInfo& info) {
     return info.status == Status::New || info.status == Status::InProgress;
 }
 
-// Names come from strangers, and lead nowhere: neither into another folder nor to a drive.
+// A name from the servers must not lead into another folder or to another drive.
 std::string fileName(const std::string& offered) {
     const auto name = offered.substr(offered.find_last_of("/\\") + 1);
     return name.empty() || name == "." || name == ".." ? "file" : name;
@@ -96,7 +96,8 @@ FileTransfers::Transfer& FileTransfers::addOwn(const FileTransferInfo& file, con
 
 void FileTransfers::offer(const FileTransferInfo& file) {
     auto& transfer = addOwn(file, file.isFetched() ? std::string() : _rights.customer());
-    // A technician may ask for thousands, and asks again.
+    // Not kept for the next process when the technician has asked for them: they may be thousands, and can be
+    // asked for again.
     if (!file.isFetched()) {
         _unsent.add({file.guid, file.name, true, file.path, {}, file.size, 0, transfer.owner});
         _unsent.keep();
@@ -138,14 +139,14 @@ void FileTransfers::cancel(const std::string& guid) {
 void FileTransfers::addOffered(const FileOffered& offered, const std::string& technician, std::int64_t time,
                                bool isHistory) {
     constexpr std::int64_t kibibyte = 1024;
-    // Its end says what it is.
+    // Longer than any real name, since a name that is cut loses its extension.
     constexpr std::size_t longestFileName = 1000;
     FileTransferInfo info;
     info.transferType = static_cast<std::int32_t>(TransferType::Offered);
     info.guid = beginningOf(offered.guid());
     info.name = info.path = fileName(beginningOf(offered.name(), longestFileName));
     info.size = offered.size_kib() * kibibyte;
-    // The technician may have fetched it from the process before this one.
+    // The technician may have fetched the file from the process before this one.
     if (const auto* const shown = _chat.findFile(info.guid)) info.transferType = shown->transferType;
     info.status = Status::New;
     info.time = time;
@@ -155,7 +156,7 @@ void FileTransfers::addOffered(const FileOffered& offered, const std::string& te
     auto& transfer = _transfers[info.guid];
     transfer.info = info;
     _chat.add({info, isHistory});
-    // The customer has taken one of that size, and not whatever is offered under its id now.
+    // The customer has taken a file of one size. Another file under the same id is not what they have taken.
     const auto* const taken = _unsaved.find(info.guid);
     if (!isTechnicians || !taken || taken->size != info.size) return;
     transfer.place = {taken->path, taken->replacedTime};
@@ -180,21 +181,21 @@ void FileTransfers::onEvent(const FileTransferEventPayload& event, const std::st
 
     switch (event.event_type()) {
         case FileTransferEvent::FileUploaded:
-            // The technician's file waits there for the customer.
+            // A technician's file is only on the servers by then, and the customer still has to take it.
             if (!isIncoming(info) && isUnderWay(info)) enter(transfer, Status::Finished);
             break;
         case FileTransferEvent::FileTransferCancelled: {
             const bool isTechnicians =
                 event.event_as_FileTransferCancelled()->party() == FileTransferParty::Technician;
-            // What the customer has received is here. But this client also says it of a file that the service
-            // has sent and the disk has not taken.
+            // A file that the customer has received stays received. But this client itself reports a file as
+            // cancelled when the disk has not taken it.
             const bool isHere = isIncoming(info) && isTechnicians;
             if (isUnderWay(info) || (info.status == Status::Finished && !isHere))
                 enter(transfer, Status::Cancelled, Problem::None, isTechnicians ? name : std::string());
             break;
         }
         case FileTransferEvent::FileTransferFinished:
-            // All bytes have left the service. What has become of them, this side knows better.
+            // The servers have sent all bytes. Whether the file is saved, only this client knows.
             if (info.status == Status::New && info.problem == Problem::None)
                 enter(transfer, Status::Finished);
             break;
@@ -206,7 +207,8 @@ void FileTransfers::onEvent(const FileTransferEventPayload& event, const std::st
 
 void FileTransfers::setHeard(bool isHeard) {
     _isHeard = isHeard;
-    // What was said last may have been lost with the link; the next acceptance tells.
+    // The last message may have been lost with the link. The servers tell at the next connection what they
+    // know.
     for (auto& [guid, transfer] : _transfers)
         if (!isHeard) transfer.told = transfer.known;
     goOn();
@@ -237,10 +239,10 @@ void FileTransfers::onEnd(Transfer& transfer, Problem problem, const std::string
             },
             restMs);
     } else if (problem != Problem::None) {
-        // Where nobody has chosen the place, nobody may be there to choose another.
+        // When the customer has chosen the place, they may choose another one.
         enter(transfer, isOfPlace && !info.isAutoDownload ? Status::New : Status::Failed, problem);
     } else if (isIncoming(info)) {
-        // It may have got another name.
+        // The file may have got another name on the disk.
         info.path = path;
         enter(transfer, Status::Finished);
     } else {
@@ -261,7 +263,7 @@ void FileTransfers::goOn(Transfer& transfer) {
         const auto answer = mayMove(transfer);
         const bool isMoving = transfer.work == Work::Running || transfer.work == Work::Resting;
         if (!isIncoming(info) && !transfer.isOurs) {
-            // It has ended with the process that had it, unless there is more to hear of it.
+            // The file's process has ended, and with it the transfer.
             if (_isHeard) enter(transfer, Status::Failed, Problem::Lost);
         } else if (answer == Answer::Refuse) {
             enter(transfer, Status::Cancelled);
@@ -271,17 +273,18 @@ void FileTransfers::goOn(Transfer& transfer) {
             start(transfer);
         }
     }
-    if (_isHeard) tellService(transfer);
+    if (_isHeard) tellServers(transfer);
 }
 
 FileTransfers::Answer FileTransfers::mayMove(const Transfer& transfer) const {
     const auto& info = transfer.info;
-    // The client's own logs are none of the customer's files.
+    // The client's logs need no consent to see the customer's files.
     const bool isLog = info.transferType == static_cast<std::int32_t>(TransferType::LogFile);
     if (info.isFetched()) return _rights.mayGoOn(isLog ? Right::AskCustomer : Right::ReadFiles);
-    // Whoever signs in next may have other rights there.
+    // Another user may have other rights to the file.
     if (!transfer.owner.empty() && transfer.owner != _rights.customer()) return Answer::Hold;
-    // What comes by itself waits for the end of a pause. What the customer sends or takes is theirs.
+    // A file that the customer sends or takes is theirs to decide. One that comes by itself waits while they
+    // pause.
     const bool isCustomers = !isIncoming(info) || !info.isAutoDownload;
     return isCustomers || _rights.mayGoOn(Right::Change) == Answer::Yes ? Answer::Yes : Answer::Hold;
 }
@@ -302,7 +305,7 @@ void FileTransfers::start(Transfer& transfer) {
     const auto onEnd = [this, &transfer](Problem problem, const std::string& path) {
         this->onEnd(transfer, problem, path);
     };
-    // After a cut, the customer reads that it goes on when bytes move.
+    // After a cut, the customer first reads that the file goes on when bytes move.
     if (transfer.info.problem != Problem::Cut) enter(transfer, Status::InProgress);
     transfer.work = Work::Running;
     if (isIncoming(transfer.info))
@@ -311,12 +314,12 @@ void FileTransfers::start(Transfer& transfer) {
         _manager.uploadFile(transfer.info, onEnd, onProgress);
 }
 
-void FileTransfers::tellService(Transfer& transfer) {
+void FileTransfers::tellServers(Transfer& transfer) {
     using namespace messagecomposer;
     const auto& info = transfer.info;
     const auto isNews = [&](FileTransferEvent event) { return transfer.told.insert(event).second; };
     if (!isIncoming(info)) {
-        // One that is cancelled before anybody has heard of it was never there.
+        // The servers need not hear of a file that was cancelled before it was offered.
         if (info.status == Status::Cancelled && !transfer.told.count(FileTransferEvent::FileOffered)) return;
         if (isNews(FileTransferEvent::FileOffered)) _send(ComposeFileOffered(_params.getSessionId(), info));
     }

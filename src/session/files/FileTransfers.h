@@ -19,10 +19,10 @@
 
 namespace solvane::service {
 
-// The files that the customer and the technician send each other. Whatever happens to a file is noted in its
-// transfer; then goOn looks at that and at the gate, and does what follows.
+// The files that the customer and the technician send each other. Each event is noted in the file's transfer.
+// Then goOn looks at the transfer and at the technician's rights, and does what follows.
 //
-// Transfers have connections of their own and go on while the session's link is away.
+// Transfers have connections of their own, and go on while the session's link is away.
 class FileTransfers {
 public:
     using FileTransferInfo = common::FileTransferInfo;
@@ -32,22 +32,24 @@ public:
     using Place = IFileManager::Place;
     using Send = std::function<void(const common::Bytes& message)>;
 
-    // All must outlive the object, and no transfer may run any more when it goes.
+    // All must outlive the object. It may go only when no transfer runs.
     FileTransfers(IFileManager& manager, ChatLog& chat, common::ITaskQueue& queue, common::ILogger& logger,
                   const ISessionParams& params, const consent::TechnicianRights& rights,
                   common::ISafeStore& safeStore, Send send);
 
-    // A file of the customer's that has been prepared: they send it, or the technician has asked for it.
+    // A file of the customer's that is ready to be sent. The customer sends it, or the technician has asked
+    // for it.
     void offer(const FileTransferInfo& file);
     // The customer takes a file of the technician's.
     void download(const std::string& guid, const Place& place);
     void cancel(const std::string& guid);
-    // What the service tells, live or once more. The time is in milliseconds since 1970.
+    // What the servers tell, when it happens or later. The time is in milliseconds since 1970.
     void onEvent(const FileTransferEventPayload& event, const std::string& technician, std::int64_t time,
                  bool isHistory);
-    // The technician is there, and the service has told all that it knows. Files are offered and begun then.
+    // The technician is there, and the servers have told all that has happened. Only then are files offered
+    // and moved.
     void setHeard(bool isHeard);
-    // The rights have changed.
+    // To be called when the technician's rights have changed.
     void goOn();
 
 private:
@@ -63,12 +65,12 @@ private:
         FileTransferInfo info;
         // Where the customer wants it.
         Place place;
-        // The user who has named that place, or the file. Empty for a technician's wish.
+        // The user who has chosen the file or its place. Empty when the technician has asked for the file.
         std::string owner;
-        // Prepared by this client. No other file may leave the computer.
+        // This client has checked the file. No other file may leave the computer.
         bool isOurs = false;
         Work work = Work::None;
-        // What the service has said itself, and what it has been told over this link besides.
+        // The events that the servers have told, and those that both sides have told over this link.
         std::set<FileTransferEvent> known;
         std::set<FileTransferEvent> told;
         std::chrono::steady_clock::time_point lastReport;
@@ -82,7 +84,7 @@ private:
     Answer mayMove(const Transfer& transfer) const;
     bool isReady(const Transfer& transfer) const;
     void start(Transfer& transfer);
-    void tellService(Transfer& transfer);
+    void tellServers(Transfer& transfer);
     void enter(Transfer& transfer, Status status, Problem problem = Problem::None,
                const std::string& cancelledBy = {});
 
@@ -96,10 +98,10 @@ private:
     const ISessionParams& _params;
     const consent::TechnicianRights& _rights;
     const Send _send;
-    // They stay, and so do their addresses.
+    // None is ever removed, so references stay valid.
     std::map<std::string, Transfer> _transfers;
-    // The customer's files until the service has them, and the technician's until they are where the customer
-    // wants them. The next process goes on with them.
+    // The customer's files that the servers don't have yet, and the technician's files that are not saved
+    // yet. The next process goes on with them.
     common::UnreturnedItems _unsent;
     common::UnreturnedItems _unsaved;
     bool _isHeard = false;

@@ -15,12 +15,12 @@ using Result = FMFolderContent::Result;
 namespace {
 
 constexpr std::int64_t unknown = -1;
-// Any user of the computer can fill a folder until its list would cut the session.
+// A user can put so many files into a folder that its list would cut the session's link.
 constexpr std::size_t longestList = 16 << 20, longestNumbers = 50;
 
 void listDrives(FMFolderContent& content) {
     std::wstring names;
-    // It may have grown since it was asked for its length.
+    // The list may have grown since its length was asked for.
     for (DWORD length = GetLogicalDriveStringsW(0, nullptr); length > names.size();) {
         names.resize(length);
         length = GetLogicalDriveStringsW(length, names.data());
@@ -31,10 +31,10 @@ void listDrives(FMFolderContent& content) {
     if (content.entries.empty()) content.result = Result::Failed;
 }
 
-// Since 1970, with the local time's offset: the technician sees the time that the customer sees.
+// In seconds since 1970, shifted to local time, so that the technician sees the same time as the customer.
 std::int64_t toSeconds(std::filesystem::file_time_type time, std::int64_t utcOffset) {
     using namespace std::chrono;
-    // The library does not say where its clock begins, only that the distance between two clocks stays.
+    // The library does not tell when its clock begins, but the distance between two clocks stays the same.
     static const auto distance =
         duration_cast<seconds>(system_clock::now().time_since_epoch() -
                                std::filesystem::file_time_type::clock::now().time_since_epoch());
@@ -48,10 +48,10 @@ FMFolderEntry describe(const std::filesystem::directory_entry& item, std::int64_
     const auto time = item.last_write_time(failed);
     const auto size = isFile && !failed ? static_cast<std::int64_t>(item.file_size(failed)) : 0;
     std::error_code ignored;
-    // Removed since the system named it. A link that leads nowhere is still there.
+    // The file has been removed since Windows has listed it. A link that leads nowhere is still there.
     if (failed == std::errc::no_such_file_or_directory && !item.is_symlink(ignored)) return {};
 
-    // A name that is no text would spoil the whole message.
+    // A name that is no valid text would spoil the whole message.
     auto name = text::toUtf8(text::toWide(item.path().filename().native()));
     if (failed) return {std::move(name), unknown, unknown, isFolder};
     return {std::move(name), size, toSeconds(time, utcOffset), isFolder};

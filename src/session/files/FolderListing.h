@@ -7,10 +7,11 @@
 
 namespace solvane::service {
 
-// Reads a folder, in the order in which the system returns its entries. May take as long as the disk does.
+// Lists a folder, in the order of Windows. Waits for the disk.
 common::FMFolderContent listFolder(const std::filesystem::path& path, common::ILogger& logger);
 
-// Stands for the list of drives. The root folder is one of them, under the name that the system gives it.
+// This path stands for the list of drives. The root folder is one of them, under the name that Windows gives
+// it.
 inline constexpr char drivesPath[] = "/";
 
 } // namespace solvane::service
