@@ -1,4 +1,4 @@
-# One static library for each folder of sources. A new file is found by itself; nothing is listed by hand.
+# Makes a static library of each folder of sources. A new file needs no line here.
 #   component(NAME [FOLDER folder] [LINK library ...] [EXCLUDE folder ...])
 function(component name)
   cmake_parse_arguments(ARG "" "FOLDER" "LINK;EXCLUDE" ${ARGN})

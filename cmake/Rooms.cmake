@@ -1,5 +1,5 @@
-# The order of the rooms is in rooms.txt; ROOMS has its lines from the lowest up. Nothing is compiled before every
-# include has been held to it.
+# Checks each include against the order in rooms.txt before anything is compiled. ROOMS has the lines of that file, from the
+# lowest up.
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/cmake/rooms.txt)
 file(STRINGS ${CMAKE_SOURCE_DIR}/cmake/rooms.txt ROOMS REGEX "^[^#]")
 list(REVERSE ROOMS)

@@ -11,11 +11,11 @@ set(CMAKE_CXX_VISIBILITY_PRESET hidden)
 set(CMAKE_VISIBILITY_INLINES_HIDDEN ON)
 set(CMAKE_CXX_FLAGS_RELWITHDEBINFO "-O2 -g1")
 
-# An installation as a customer would have it; everything that finds its neighbours does it from there.
+# An installation as a customer has it. Its programs find each other in this folder.
 set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 set(CMAKE_BUILD_RPATH_USE_ORIGIN ON)
-# What a developer has besides: the command that plays the simulated machine, tests, benchmarks.
+# The programs that only a developer has, such as the one that plays the simulated machine.
 set(TOOLS_DIRECTORY ${CMAKE_BINARY_DIR}/tools)
 
 find_program(CCACHE ccache)
@@ -31,15 +31,15 @@ if(WARNINGS_AS_ERRORS)
   add_compile_options(-Werror)
 endif()
 if(SANITIZE)
-  # Undefined behaviour traps, and the address sanitizer says where (see ./test): the texts for each place would be two
-  # million relocations at the start of every program.
+  # Undefined behaviour only raises a signal, and the address sanitizer then says where (see ./test). With a text for each
+  # place, every program would start slowly.
   add_compile_options(-fsanitize=address,undefined -fsanitize-undefined-trap-on-error -fno-omit-frame-pointer)
-  # GCC takes what the sanitizers add for a use of uninitialized variables, in std::regex above all.
+  # GCC wrongly warns about code that the sanitizers add, above all in std::regex.
   add_compile_options($<$<CXX_COMPILER_ID:GNU>:-Wno-maybe-uninitialized>)
   add_link_options(-fsanitize=address,undefined)
 endif()
 if(FUZZ)
-  # RapidJSON adds to a null pointer.
+  # RapidJSON adds to a null pointer, which does no harm.
   add_compile_options(-fsanitize=fuzzer-no-link -fno-sanitize=pointer-overflow)
 endif()
 find_program(MOLD mold)

@@ -1,5 +1,5 @@
-# The build's own certificate authority. Nothing that it issues is worth anything outside of the build folder: each
-# build makes new keys, readable by their owner only.
+# The build's own certificate authority. Its certificates are worth nothing outside of the build folder, since each build
+# makes new keys. Only their owner can read them.
 #   authority.crt            what a test trusts
 #   signer.crt, signer.key   sign all code of the installation, see sign_program
 #   service.crt, service.key for TLS servers on this computer
@@ -39,7 +39,7 @@ add_custom_target(test-authority ALL
                   DEPENDS ${TEST_AUTHORITY_DIRECTORY}/signer.crt ${TEST_AUTHORITY_DIRECTORY}/service.crt
                           ${TEST_AUTHORITY_DIRECTORY}/expired.crt ${TEST_AUTHORITY_DIRECTORY}/stranger.crt)
 
-# Signs a program or a library each time it has been linked; a new key or a new form of the signature links it anew.
+# Signs a program or a library each time it has been linked. A new key or a new form of the signature links it anew.
 function(sign_program target)
   set(signer ${TEST_AUTHORITY_DIRECTORY}/signer)
   add_dependencies(${target} test-authority)

@@ -19,7 +19,7 @@ files = {
 interfaces = {os.path.basename(file) for file in files if file.startswith("platform/include/")}
 include = re.compile(r'^[ \t]*#[ \t]*include[ \t]*["<]([^">]+)[">]', re.MULTILINE)
 
-# Whoever starts a program by a bare name may start somebody else's.
+# A program that is started by a bare name may be another user's.
 starts = re.compile(r"\b(CreateProcess\w*W|ShellExecute(Ex)?W|LoadLibrary(Ex)?W)\(")
 start_place = "lib/system/ProgramStart.cpp"
 

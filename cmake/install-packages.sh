@@ -1,6 +1,6 @@
 #!/bin/bash
-# Installs Debian packages, as root. Some bring servers, which the tests start by themselves: nothing starts them now, nor
-# when the computer starts.
+# Installs Debian packages, as root. Some of them are servers, which only tests start: they start neither now nor with the
+# computer.
 set -eu
 export DEBIAN_FRONTEND=noninteractive
 
@@ -12,9 +12,9 @@ if [ ! -e $policy ] || grep -qxF "$ours" $policy; then
     chmod +x $policy
 fi
 
-# What an interrupted installation left half done.
+# Finishes what an interrupted installation has left half done.
 dpkg --configure -a
-# A list that can't be had matters only if a package is missing then.
+# Without a new list of packages, the old one may do.
 apt-get update || true
 apt-get install -y --no-install-recommends -o DPkg::Lock::Timeout=600 "$@"
 

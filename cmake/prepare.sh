@@ -1,15 +1,15 @@
-# What ./run and ./test have in common; each sources this file.
+# What ./run, ./test and bench/run have in common. Each sources this file.
 
 say() { printf '%s\n' "$@"; }
 fail() { printf '\n%s\n' "$*" >&2; exit 1; }
 
-# Whoever interrupts a build knows why it ends.
+# After Ctrl+C, no message needs to say why the build ends.
 trap 'end_progress; exit 130' INT
 
 # Prints the comment that a script begins with.
 show_help() { sed -n '2,/^[^#]/s/^# \{0,1\}//p' "$0"; }
 
-# time_left DONE ALL SECONDS: how long the rest takes if it goes on like this. Says nothing before that can be judged.
+# time_left DONE ALL SECONDS: prints how long the rest will take, once that can be judged.
 time_left() {
     [ "$3" -ge 5 ] && [ "$1" -gt 0 ] && [ $(($1 * 50)) -ge "$2" ] || return 0
     local left=$(($3 * ($2 - $1) / $1))
@@ -20,7 +20,7 @@ time_left() {
     fi
 }
 
-# tell_progress TEXT: in one line that moves; without a terminal in a line every half minute, and fewer when it takes long.
+# tell_progress TEXT: prints it over the last one. Without a terminal it prints a line every half minute, and later fewer.
 tell_progress() {
     if [ -t 1 ]; then
         printf '\r\033[K  %s' "${1:0:${COLUMNS:-80}-3}"
@@ -31,7 +31,7 @@ tell_progress() {
 }
 end_progress() { [ ! -t 1 ] || printf '\r\033[K'; }
 
-# Installs what is missing of packages.txt; with "tests" also what only these need.
+# Installs what is missing of packages.txt. With "tests", this includes the packages that only tests need.
 install_packages() {
     command -v dpkg-query >/dev/null || fail "This needs Debian 12, or a system that has its packages."
     local last=/^#/ missing log=build/packages.log as_root=""
@@ -57,7 +57,7 @@ install_packages() {
     fi
 }
 
-# Each error once, with the lines of source that the compiler shows: one in a header comes from every file that
+# Prints each error once, with the source that the compiler shows. An error in a header is reported for every file that
 # includes it.
 show_errors() {
     awk '
@@ -73,12 +73,12 @@ show_errors() {
     ' "$1" || tail -n 20 "$1"
 }
 
-# build FOLDER PRESET [TARGET...]: sets the build up when that has not been done, and builds the targets, or everything.
+# build FOLDER PRESET [TARGET...]: builds the targets, or everything. Sets the build up first, if that has not been done.
 build() {
     local folder=$1 preset=$2 log=$1/build.log line begin=$SECONDS
     shift 2
     mkdir -p "$folder"
-    # Whatever is built already, the client gets installed.
+    # Even when all is built, installing the client takes room.
     local free needed=200
     [ -e "$folder/build.ninja" ] || needed=1500
     free=$(df -Pm "$folder" | awk 'NR == 2 {print $4}')

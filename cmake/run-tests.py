@@ -48,7 +48,7 @@ class Progress:
 
     def tell(self, name, number, count):
         self.done += self.costs.get(name, 0)
-        # By the time that each test took the last time, if that is known of them, otherwise by their number.
+        # By the time that each test has taken before, if that is known, and otherwise by the number of tests.
         is_known = len(self.costs) > 0.9 * count and self.done > 0
         share = min(self.done / sum(self.costs.values()), 1) if is_known else number / count
         now = time.monotonic()
@@ -104,10 +104,10 @@ def run(folder, wanted):
     folder = pathlib.Path(folder)
     # Tests of real processes wait most of their time.
     at_once = os.cpu_count() * 5 // 4
-    # It would go on without us.
+    # Without setpriv, ctest would go on when this script is killed.
     command = ["setpriv", "--pdeathsig", "TERM", "ctest", "--test-dir", str(folder), "-j", str(at_once),
                "--output-on-failure", "--no-tests=error"]
-    # In CI a test of real processes may have to share the machine: there it fails when it fails twice.
+    # In CI, other work may slow down a test of real processes. There a test fails when it fails twice.
     if os.environ.get("CI"):
         command += ["--repeat", "until-pass:2"]
     costs = costs_of(folder)
