@@ -44,8 +44,9 @@ bool isElsewhere(const std::filesystem::path& path) {
     return text.rfind('\\', 0) == 0 || text.rfind("//", 0) == 0 || text.rfind("/\\", 0) == 0;
 }
 
-// The files of any client on this computer. With an agent's token, a technician could speak for it to the
-// servers. Without a user, only this check keeps them from these files, since the service may read all.
+// The files of any client on this computer. With an agent's token, the technician could speak for the agent
+// to the servers. While no user is signed in, the service may read all files, and only this check protects
+// these.
 bool isClientsOwn(const std::filesystem::path& path) {
     std::error_code unknown;
     const auto agents = common::util::agentsFolder(), own = common::util::getModuleDirectory();
