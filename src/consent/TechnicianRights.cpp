@@ -27,8 +27,12 @@ TechnicianRights::TechnicianRights(common::ISafeStore& store, bool hasCustomer,
     constexpr auto known = customersWord | bit(Obstacle::OnlyLooks) | bit(Obstacle::FilesNotAllowed);
     _obstacles = ~known | closedFiles() |
                  (text::toNumber<Obstacles>(store.getValue(wordKey)).value_or(0) & customersWord);
-    // Nobody knows any more whether the customer has said no.
-    if (store.hasValue(common::SessionStore::lostKey)) _obstacles |= bit(Obstacle::Refused);
+    // What the customer has said is lost, so they are asked again.
+    if (store.hasValue(common::SessionStore::lostKey)) {
+        _obstacles |= bit(Obstacle::Asked);
+        _hasRefused = true;
+    }
+    if (!stands(Obstacle::Asked)) _technician = _asker;
     heed();
 }
 
@@ -49,7 +53,7 @@ TechnicianRights::Obstacles TechnicianRights::obstaclesTo(Right right) {
 
 TechnicianRights::Answer TechnicianRights::mayGoOn(Right right) const {
     constexpr auto passing = bit(Obstacle::NobodyHelps) | bit(Obstacle::QuestionOpen);
-    const auto obstacles = standing() & obstaclesTo(right) & ~passing;
+    const auto obstacles = _obstacles & obstaclesTo(right) & ~passing;
     // While a question is open, the files may be what it is about.
     const bool areFilesRefused =
         (obstacles & bit(Obstacle::FilesNotAllowed)) && !stands(Obstacle::QuestionOpen);
@@ -63,13 +67,7 @@ void TechnicianRights::change(Obstacles obstacles) {
         _store.setValue(wordKey, std::to_string(obstacles & customersWord));
     if ((former | obstacles) & bit(Obstacle::Refused) && !std::exchange(_hasRefused, true))
         _store.setValue(hasRefusedKey, "1");
-    meet();
     _changed();
-}
-
-// Once the customer has said no, another technician would be a stranger.
-void TechnicianRights::meet() {
-    if (!_technician.empty() && !isStranger() && !stands(Obstacle::NobodyHelps)) setAsker(_technician);
 }
 
 void TechnicianRights::set(Obstacle obstacle, bool stands) {
@@ -95,14 +93,6 @@ void TechnicianRights::setAsker(const std::string& technician) {
     if (std::exchange(_asker, technician) != technician) _store.setValue(askerKey, technician);
 }
 
-void TechnicianRights::comeBack() {
-    if (!(_obstacles & bit(Obstacle::Asked))) setAsker(_technician);
-}
-
-bool TechnicianRights::isStranger() const {
-    return _asker != _technician && (_hasRefused || (_obstacles & bit(Obstacle::Asked)));
-}
-
 void TechnicianRights::heed(Obstacles obstacles) {
     const auto word = _word();
     if (word.stands(No::Refused)) obstacles |= bit(Obstacle::Refused);
@@ -112,16 +102,19 @@ void TechnicianRights::heed(Obstacles obstacles) {
 
 void TechnicianRights::setCustomer(const std::string& user) {
     if (std::exchange(_customer, user) == user) return;
-    heed();
-    change(_obstacles | closedFiles());
+    // With nobody signed in, the last user's no stands.
+    heed((user.empty() ? _obstacles : _obstacles & ~bit(Obstacle::Refused)) | closedFiles());
     _changed();
 }
 
-void TechnicianRights::setTechnician(const std::string& name) {
-    if (std::exchange(_technician, nameOf(name)) == nameOf(name)) return;
-    meet();
-    change(_obstacles | closedFiles());
-    _changed();
+bool TechnicianRights::setTechnician(const std::string& name) {
+    const auto technician = nameOf(name);
+    const bool isNew = std::exchange(_technician, technician) != technician;
+    const bool isQuestionDue = _asker != technician && (_hasRefused || stands(Obstacle::Asked));
+    setAsker(technician);
+    change(_obstacles | (isNew ? closedFiles() : 0) | (isQuestionDue ? bit(Obstacle::Asked) : 0));
+    if (isNew) _changed();
+    return isQuestionDue;
 }
 
 } // namespace consent

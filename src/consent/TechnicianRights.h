@@ -57,12 +57,12 @@ public:
     TechnicianRights(common::ISafeStore& store, bool hasCustomer,
                      std::function<CustomersWord()> word = CustomersWord::ofUser);
 
-    bool may(Right right) const { return (standing() & obstaclesTo(right)) == 0; }
+    bool may(Right right) const { return (_obstacles & obstaclesTo(right)) == 0; }
     // Whether something that takes its time goes on, waits or ends. Neither a technician who is away for a
     // moment nor a question for the customer stops it.
     enum class Answer { Yes, Hold, Refuse };
     Answer mayGoOn(Right right) const;
-    bool stands(Obstacle obstacle) const { return (standing() & bit(obstacle)) != 0; }
+    bool stands(Obstacle obstacle) const { return (_obstacles & bit(obstacle)) != 0; }
     // The customer has said no, whatever else stands in the way.
     bool isRefused() const { return stands(Obstacle::Refused) || stands(Obstacle::Ended); }
     void set(Obstacle obstacle, bool stands);
@@ -81,18 +81,15 @@ public:
     // The customer has said no once in this session. From then on silence is no yes, and they are asked for
     // each new technician.
     bool hasRefused() const { return _hasRefused; }
-    // Whether the customer is to be asked for the technician.
-    bool isStranger() const;
-    // The technician returns from hold. The servers don't say who: a yes that the customer has given
-    // meanwhile was for this return.
-    void comeBack();
 
     // The user at the computer, if any, and the technician who helps. A yes to the files is for these two
     // alone.
     const std::string& customer() const { return _customer; }
     const std::string& technician() const { return _technician; }
     void setCustomer(const std::string& user);
-    void setTechnician(const std::string& name);
+    // A technician picks the session up or takes it over. Returns whether the customer has to be asked for
+    // this technician first.
+    bool setTechnician(const std::string& name);
 
     // Called at once whenever something has changed, until the subscription ends.
     using Subscription = boost::signals2::scoped_connection;
@@ -107,15 +104,9 @@ private:
     // Asked, Refused and Ended.
     static constexpr Obstacles customersWord = 0b111;
     static Obstacles obstaclesTo(Right right);
-    // A stranger who helps waits for the answer at once, and not only when the question is asked.
-    Obstacles standing() const {
-        const bool isHelping = !(_obstacles & bit(Obstacle::NobodyHelps));
-        return _obstacles | (isHelping && isStranger() ? bit(Obstacle::Asked) : 0);
-    }
     Obstacles closedFiles() const { return _hasCustomer ? bit(Obstacle::FilesNotAllowed) : 0; }
     void heed(Obstacles obstacles);
     void setAsker(const std::string& technician);
-    void meet();
     void change(Obstacles obstacles);
 
     common::ISafeStore& _store;

@@ -95,6 +95,8 @@ private:
     std::deque<common::Bytes> _waiting;
     bool _isShowingHistory = false;
     int _acceptedLink = -1;
+    // By the events so far.
+    bool _isHelping = false;
 };
 
 template <typename Handlers, typename Member, typename... Context>

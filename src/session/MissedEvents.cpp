@@ -123,8 +123,11 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
     if (isThoughtPaused && !_rights.stands(consent::Obstacle::Refused))
         _session.sendScreenShareCommand(false);
 
-    if (!helper.empty()) setTechnician(helper);
+    _isHelping = false;
     for (const auto* event : eventsToReplay(missed, _params.getLastEventId())) onSessionEvent(*event, true);
+    // While the session is on hold, an open question stays with the technician who has asked it.
+    if (_isHelping) setTechnician(helper.empty() ? _rights.asker() : helper);
+    _rights.set(consent::Obstacle::NobodyHelps, !_isHelping);
     _params.setLastEventId(missed.empty() ? std::string() : beginningOf(missed.back()->id()));
     _session.startRemoteControl();
     showHistory(missed);

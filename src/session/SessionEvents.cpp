@@ -38,7 +38,6 @@ void IncomingMessages::addSessionEvents() {
     events.on<PutOnTechnicalHold>(
         [this](const auto&, const auto&, bool isHistory) { setHelping(false, isHistory); });
     events.on<ReturnedFromTechnicalHold>([this](const auto&, const auto&, bool isHistory) {
-        if (!isHistory) _rights.comeBack();
         setHelping(true, isHistory);
     });
     events.on<Transferred>([this](const Transferred& event, const auto&, bool isHistory) {
@@ -94,20 +93,19 @@ void IncomingMessages::addRemoteAccessEvents() {
 }
 
 void IncomingMessages::setTechnician(const std::string& name) {
-    const auto former = _rights.technician();
-    _rights.setTechnician(name);
-    if (former.empty() || former == _rights.technician()) return;
-    if (_rights.isStranger()) _session.askCustomer(_rights.technician());
+    if (_rights.setTechnician(name)) _session.askCustomer(_rights.technician());
 }
 
 void IncomingMessages::setHelping(bool isHelping, bool isHistory) {
-    if (isHelping && _rights.technician().empty()) _rights.setTechnician({});
-    // A history says nothing of a question that is still open.
-    if (isHelping && !isHistory) _session.forgetPermissionAnswer();
-    _rights.set(Obstacle::NobodyHelps, !isHelping);
     const auto event = isHelping ? Event::PickedUp : Event::Hold;
+    _isHelping = isHelping;
     // The remote control of this link is still to come.
-    isHistory ? _session.post(event) : _session.raise(event);
+    if (isHistory) return _session.post(event);
+    // The servers don't say who returns from hold.
+    if (isHelping && _rights.technician().empty()) setTechnician(_rights.asker());
+    if (isHelping) _session.forgetPermissionAnswer();
+    _rights.set(Obstacle::NobodyHelps, !isHelping);
+    _session.raise(event);
 }
 
 void IncomingMessages::setRemoteAccess(const remoteaccess::RemoteAccessEventPayload& event) {

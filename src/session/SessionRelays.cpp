@@ -179,13 +179,6 @@ void SessionController::onRightsChanged() {
     if (std::exchange(_isPauseTold, isPaused) != isPaused)
         _machine.raiseEvent(Event::CustomerScreenShareStateChanged);
     _files.goOn();
-    // Not before it is clear who helps: a history tells of several technicians.
-    if (_rights.isStranger()) {
-        _taskQueue->push([this] {
-            if (_rights.isStranger() && !_rights.stands(Obstacle::NobodyHelps))
-                askCustomer(_rights.technician());
-        });
-    }
     _taskQueue->push([this] { tellAccess(); }, longestForLinesMs);
     // By a click, or by what the windows have written down.
     if (_rights.stands(Obstacle::Ended) && !std::exchange(_isOver, true))

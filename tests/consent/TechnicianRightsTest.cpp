@@ -31,9 +31,6 @@ public:
             const auto space = verb.find(' ');
             if (space != std::string::npos) name = verb.substr(space + 1);
             _steps.at(verb.substr(0, space))(name);
-            // As the session does.
-            if (_rights->isStranger() && !_rights->stands(Obstacle::NobodyHelps))
-                _rights->ask(_rights->technician());
         }
         return allowed();
     }
@@ -86,12 +83,12 @@ private:
         {"question", obstacle(Obstacle::QuestionOpen, true)},
         {"answered", obstacle(Obstacle::QuestionOpen, false)},
         {"hold", obstacle(Obstacle::NobodyHelps, true)},
-        {"picks-up", obstacle(Obstacle::NobodyHelps, false)},
-        {"back",
+        {"picks-up",
          [this](const auto&) {
-             _rights->comeBack();
+             _rights->setTechnician(_technician);
              _rights->set(Obstacle::NobodyHelps, false);
          }},
+        {"back", obstacle(Obstacle::NobodyHelps, false)},
         {"views", obstacle(Obstacle::OnlyLooks, true)},
         {"shows", obstacle(Obstacle::TechnicianShows, true)},
         {"no-windows", obstacle(Obstacle::NoWindows, true)},
@@ -161,7 +158,8 @@ TEST_CASE("What the customer says and what happens decide what the technician ma
         // Each user's no is their own.
         {"hold", ""},
         {"hold, back", everything},
-        {"no, user Quentin", ""},
+        {"no, user Quentin", butFiles},
+        {"no, user ", ""},
         {"no, user Quentin, yes", butFiles},
         {"no, user Quentin, yes, user Paula", ""},
         {"no, user , user Paula", ""},

@@ -97,6 +97,7 @@ TEST_CASE("No command does anything against the customer's word, and every one d
 
     const auto no = GENERATE(Obstacle::Refused, Obstacle::Ended);
     INFO(static_cast<int>(no));
+    test.word().add(no == Obstacle::Refused ? consent::No::Refused : consent::No::Ended);
     test.rights->set(no, true);
     for (const auto right : {Right::SeeScreen, Right::Control, Right::ReadFiles})
         CHECK_FALSE(test.rights->may(right));
@@ -107,7 +108,7 @@ TEST_CASE("No command does anything against the customer's word, and every one d
     if (no == Obstacle::Ended) return;
     test.receive(accepted({pickedUp("1", 1)}));
     CHECK(tryEverything(test) == "");
-    no == Obstacle::Refused ? test.rights->answer(true) : test.answer(true);
+    test.answer(true);
     CHECK(test.rights->may(Right::Control));
     // The files need a yes of their own.
     CHECK_FALSE(test.rights->may(Right::ReadFiles));
@@ -290,7 +291,8 @@ TEST_CASE("Who comes to a technician at work reads nothing of what the former us
         return lines;
     };
     CHECK(reads().size() == 1);
-    test.rights->set(Obstacle::Refused, true);
+    // Dora has paused it when she was there before.
+    test.word().add(consent::No::Refused);
     test.rights->setCustomer("Dora");
     CHECK(reads() == std::vector{common::SystemMessage::ScreenSharingPaused});
 }

@@ -331,7 +331,7 @@ TEST_CASE("The customer's last word about the screen holds for the next remote c
 TEST_CASE("A pause that was said to a former process is not taken back by what the service tells") {
     using namespace SolvaneProtocol::Session::RemoteAccessEvents;
     TestSession test;
-    test.rights->set(consent::Obstacle::Refused, true);
+    test.answer(false);
     test.startProcess();
     test.connect();
     test.receive(remoteAccess("1", 1, RemoteAccessEvent::Resumed).live());

@@ -146,6 +146,7 @@ public:
     }
     // Whether a technician may help, and see the files.
     void answer(bool isYes) {
+        word().answer(isYes);
         session->remoteControlAnswered(!isYes, false);
         rights->answer(isYes);
         settle();
