@@ -1,13 +1,11 @@
 #include "session/ChatLog.h"
 
 #include <algorithm>
-#include <sstream>
+#include <optional>
 #include <utility>
 
 #include "common/Clock.h"
 #include "common/logging/Logger.h"
-#include "system/SessionStore.h"
-#include "text/Number.h"
 #include "text/Random.h"
 #include "text/json/JsonRecord.h"
 
@@ -21,9 +19,8 @@ constexpr std::size_t leastSize = 1024;
 constexpr std::size_t mostKeptBytes = 512 << 10;
 constexpr char storeKey[] = "Chat";
 constexpr char member[] = "items";
-constexpr char customersKey[] = "ChatCustomers";
+constexpr char customerKey[] = "ChatCustomer";
 constexpr char readersKey[] = "ChatReaders";
-constexpr char leadKey[] = "ChatClock";
 
 const std::string& idOf(const interprocess::ipcmessages::IpcMessage& item) {
     using namespace interprocess::ipcmessages;
@@ -41,13 +38,7 @@ ChatLog::ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue
 }
 
 void ChatLog::load() {
-    _lead = text::toNumber<std::int64_t>(_answers.getValue(leadKey));
-    std::istringstream lines(_answers.getValue(customersKey));
-    Customer customer{};
-    while (lines >> customer.start && lines.ignore() && std::getline(lines, customer.user))
-        _customers.push_back(customer);
-    // Nobody knows for whom the lines so far were.
-    if (_customers.empty() && _answers.hasValue(common::SessionStore::lostKey)) _customers = {{0, "?"}};
+    _customer = _answers.getValue(customerKey);
     rapidjson::Document readers;
     if (const auto known = _store.getValue(readersKey);
         !known.empty() && !persistence::readJson(known, readers))
@@ -75,11 +66,11 @@ void ChatLog::load() {
 
 void ChatLog::keep() const {
     if (_items.empty()) return;
+    keepReaders();
     if (_size > mostKeptBytes) {
         _store.removeValue(storeKey);
         return;
     }
-    keepReaders();
     std::vector<std::string> items;
     for (const auto& item : _items) items.push_back(persistence::json_serialize(item));
     for (const auto& [guid, file] : _files)
@@ -102,29 +93,17 @@ const common::FileTransferInfo* ChatLog::findFile(const std::string& guid) const
     return found == _files.end() ? nullptr : &found->second.now;
 }
 
-void ChatLog::setClock(std::int64_t now) {
-    // Whatever has taken its time on the way makes it too small. By more than that, somebody has set a clock.
-    constexpr std::int64_t longestWay = 10'000;
-    const auto lead = now - common::util::getCurrentTimeMillis();
-    if (_lead && lead <= *_lead && lead > *_lead - longestWay) return;
-    _lead = lead;
-    _answers.setValue(leadKey, std::to_string(lead));
-}
-
-void ChatLog::setCustomer(const std::string& user) {
+void ChatLog::setCustomer(const std::string& user, bool isLinked) {
     _reader = user;
-    // Who has left is still the one who is written to.
-    if (user.empty() || (!_customers.empty() && _customers.back().user == user)) return;
-    // The service counts whole seconds. What was written in this one was for the one before.
-    const auto now = (common::util::getCurrentTimeMillis() + _lead.value_or(0)) / 1000 * 1000 + 1000;
-    _customers.push_back({_customers.empty() ? 0 : now, user});
-    std::ostringstream lines;
-    for (const auto& [start, name] : _customers) lines << start << ' ' << name << '\n';
-    _answers.setValue(customersKey, lines.str());
+    if (user.empty() || user == _customer || (!isLinked && !_customer.empty())) return;
+    // After a crash, lines without a reader are for the new customer.
+    keepReaders();
+    _customer = user;
+    _answers.setValue(customerKey, user);
 }
 
 void ChatLog::keepFor(const std::string& user, const std::string& id) {
-    if (!user.empty() && _readers.emplace(id, user).second) keepReaders();
+    if (!user.empty() && _readers.emplace(id, user).second && user != _customer) keepReaders();
 }
 
 void ChatLog::keepReaders() const {
@@ -133,24 +112,13 @@ void ChatLog::keepReaders() const {
     _store.setValue(readersKey, persistence::toJsonText(readers));
 }
 
-std::string ChatLog::customerAt(std::int64_t time, bool isHistory) const {
-    if (_customers.empty()) return {};
-    const auto next = std::find_if(_customers.begin(), _customers.end(),
-                                   [&](const auto& customer) { return isHistory && customer.start > time; });
-    return next == _customers.begin() ? next->user : std::prev(next)->user;
-}
-
 std::string ChatLog::readerOf(const IpcMessage& item) const {
-    // The next one has another say in what the technician may do. All other notices are for everybody.
-    if (const auto* const notice = std::get_if<SystemMessage>(&item)) {
-        return common::topicOf(notice->message) == common::SystemMessageTopic::Access
-                   ? customerAt(notice->time, true)
-                   : std::string();
-    }
-    if (const auto* const line = std::get_if<ChatMessage>(&item))
-        return customerAt(line->time, line->history);
-    const auto& file = std::get<FileTransferItem>(item);
-    return customerAt(file.info.time, file.history);
+    const auto* const notice = std::get_if<SystemMessage>(&item);
+    if (notice && common::topicOf(notice->message) != common::SystemMessageTopic::Access) return {};
+    const auto* const line = std::get_if<ChatMessage>(&item);
+    const auto* const file = std::get_if<FileTransferItem>(&item);
+    const bool isHistory = (line && line->history) || (file && file->history);
+    return isHistory || _reader.empty() ? _customer : _reader;
 }
 
 bool ChatLog::isShown(std::size_t place) const {
@@ -198,8 +166,7 @@ void ChatLog::tellAccess(common::SystemMessage now, const std::string& technicia
     if (last == Notice::ScreenSharingPaused && !isPause)
         now = now == Notice::RemoteViewConnected ? Notice::ScreenSharingResumed : Notice::ControlResumed;
     const bool isBeginning = now == Notice::RemoteControlConnected || now == Notice::RemoteViewConnected;
-    const auto time = common::util::getCurrentTimeMillis() + _lead.value_or(0);
-    add(SystemMessage{_customers.empty() ? time : std::max(time, _customers.back().start),
+    add(SystemMessage{common::util::getCurrentTimeMillis(),
                       common::util::generateUuid(),
                       isBeginning ? common::SystemMessageType::Success : common::SystemMessageType::Alert,
                       now,
@@ -226,8 +193,7 @@ void ChatLog::show(const FileTransferItem& item) {
     if (_areWindowsThere && known->second.place < _next && isShown(known->second.place)) send(item);
 }
 
-void ChatLog::sendHistory(const std::string& reader) {
-    _reader = reader;
+void ChatLog::sendHistory() {
     _areWindowsThere = true;
     _next = 0;
     goOn();

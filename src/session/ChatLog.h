@@ -1,9 +1,7 @@
 #pragma once
 
-#include <algorithm>
 #include <cstdint>
 #include <map>
-#include <optional>
 #include <string>
 #include <unordered_set>
 #include <vector>
@@ -30,12 +28,11 @@ public:
     ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue& queue,
             common::ISafeStore& answers, common::ISafeStore& store);
 
-    // The service's, by which it tells the time of all that it brings.
-    void setClock(std::int64_t now);
-    // What is written from now on is for that user, also if the client hears it much later, and also when
-    // they have left: until somebody else comes.
-    void setCustomer(const std::string& user);
-    // But this is for that one, whenever the service tells of it. The first who is named counts.
+    // The user at the computer, empty with nobody signed in. New lines are for the last user who was there.
+    // What the servers tell after a cut is for the user who was there before it, so another one counts as the
+    // customer only once the link is back.
+    void setCustomer(const std::string& user, bool isLinked);
+    // The user has written or sent this, and another one may be there when the servers return it.
     void keepFor(const std::string& user, const std::string& id);
 
     void add(SystemMessage message);
@@ -61,9 +58,8 @@ public:
     // Null when there is none.
     const common::FileTransferInfo* findFile(const std::string& guid) const;
 
-    // The windows have come, and get it from the beginning. Who reads it there may be new, and the service
-    // away, without which nobody knows how far the chat has come for the one before.
-    void sendHistory(const std::string& reader);
+    // New windows get the chat from its beginning.
+    void sendHistory();
     // Those that were there have gone. The next ones say when they listen.
     void stopSending() { _areWindowsThere = false; }
     // A process that begins while there is no link to the service has nobody else to tell it the chat.
@@ -78,9 +74,7 @@ private:
 
     void load();
     void keepReaders() const;
-    // What is new is for the last one.
-    std::string customerAt(std::int64_t time, bool isHistory) const;
-    // Empty for everybody.
+    // Empty for a line that every user may read.
     std::string readerOf(const IpcMessage& item) const;
     bool isShown(std::size_t place) const;
     void append(IpcMessage item);
@@ -94,17 +88,10 @@ private:
     common::ITaskQueue& _queue;
     common::ISafeStore& _answers;
     common::ISafeStore& _store;
-    // How much later it is by the service's clock than by this computer's.
-    std::optional<std::int64_t> _lead;
-    struct Customer {
-        // By the service's clock.
-        std::int64_t start;
-        std::string user;
-    };
-    std::vector<Customer> _customers;
-    std::string _reader;
+    // The user for whom the servers' lines are, and the user who reads the chat now.
+    std::string _customer, _reader;
     std::vector<IpcMessage> _items;
-    // For whom each of them is, by its id; whoever has it first keeps it.
+    // The user who may read each line, by the line's id.
     std::map<std::string, std::string> _readers;
     std::map<std::string, File> _files;
     // By their ids: what this process has been told, and what else is here from the one before it.

@@ -56,6 +56,7 @@ SessionController::SessionController(common::ITaskScheduler& scheduler,
     _isOver = _rights.stands(Obstacle::Ended);
     _isPauseTold = _rights.stands(Obstacle::Refused);
     _pauses.set(PauseReason::PermissionQuestion, _rights.stands(Obstacle::QuestionOpen));
+    _chat.setCustomer(_rights.customer(), _isAccepted);
     _rightsChanges = _rights.onChange([this] { onRightsChanged(); });
 }
 

@@ -20,7 +20,6 @@ using consent::Obstacle;
 void IncomingMessages::onSessionEvent(const SessionEventPayload& event, bool isHistory) {
     const auto id = beginningOf(event.id());
     const auto* const name = sessionevents::EnumNameSessionEvent(event.event_type());
-    if (!isHistory) _session.chat().setClock(toMilliseconds(event.time()));
     _logger.debug("session event received: '%s', id: '%s'", name, id.c_str());
     handle(_sessionEvents, event.event_type(), name, event.event(), event, isHistory);
     // Not before: a process that ends meanwhile would take it for done.

@@ -71,18 +71,15 @@ SessionController::State SessionController::showSystemMessage(ChatLog::SystemMes
 SessionController::State SessionController::showChatMessage(ChatLog::ChatMessage message) {
     if (!_chat.isNew(message)) return _machine.state();
     const auto& text = message.message.value;
-    if (message.ownMessage) {
-        // Its writer may have signed out before the servers got it.
-        const auto writer = _unreturnedLines.onReturned(text, message.messageId);
-        if (writer != _rights.customer()) _chat.keepFor(writer, message.messageId);
-    }
+    if (message.ownMessage)
+        _chat.keepFor(_unreturnedLines.onReturned(text, message.messageId), message.messageId);
     _chat.add(message);
     if (!message.ownMessage) notify(&Client::onSessionControllerChatMessage, text, message.history);
     return _machine.state();
 }
 
 SessionController::State SessionController::showHistory() {
-    _chat.sendHistory(_rights.customer());
+    _chat.sendHistory();
     // The former windows took their questions along.
     if (_rights.stands(Obstacle::Asked)) askCustomer(_rights.asker());
     if (_filesAskedFor) notify(&Client::onSessionControllerFileBrowserPermissionRequest);
@@ -113,6 +110,7 @@ void SessionController::onAccepted(int link) {
     _taskQueue->push([this, link] {
         if (link != _link) return;
         _isAccepted = _isChatKnown = true;
+        _chat.setCustomer(_rights.customer(), _isAccepted);
         _connectionController->resetBackoff();
         _unreturnedLines.onChatKnown();
         for (const auto& line : _unreturnedLines.all())
@@ -172,7 +170,7 @@ void SessionController::sendScreenShareCommand(bool isPaused) {
 }
 
 void SessionController::onRightsChanged() {
-    _chat.setCustomer(_rights.customer());
+    _chat.setCustomer(_rights.customer(), _isAccepted);
     const bool isCustomerAsked = _rights.stands(Obstacle::QuestionOpen) || _rights.stands(Obstacle::Asked);
     if (_pauses.set(PauseReason::PermissionQuestion, isCustomerAsked)) sendRemoteControlState();
     const bool isPaused = _rights.stands(Obstacle::Refused);

@@ -143,10 +143,16 @@ TEST_CASE("What the service gets late is in the chat of whoever has sent it, and
     goOnAs("Quinn", all, {"So do I."});
     CHECK(test.shownChat() == Texts{"So do I."});
     test.disconnect();
+    // What is written while the link is away is for the user who was there before it.
+    all.push_back(chat("5", 5, MessageSource::Technician, "For Quinn"));
     goOnAs("Paula", all, {"How are you?", "I owe money."});
     CHECK(test.shownChat() == Texts{"How are you?", "I owe money."});
     CHECK(test.count<FileTransferItem>() > 0);
     CHECK(test.count<SystemMessage>() == 1);
+    test.disconnect();
+    all.push_back(chat("6", 6, MessageSource::Technician, "For Paula"));
+    goOnAs("Quinn", all, {"So do I.", "For Quinn"});
+    CHECK(test.shownChat() == Texts{"So do I.", "For Quinn"});
 }
 
 TEST_CASE("An endless line is cut where a character ends, and one that a customer can write is not") {
