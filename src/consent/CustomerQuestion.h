@@ -6,8 +6,8 @@
 
 namespace consent {
 
-// What the customer is being asked. Each time has an id of its own, and only an answer with it says yes:
-// windows that were busy may still have an older one open. A no always counts.
+// A question for the customer. It gets a new id each time it is asked, and a yes counts only with that id:
+// busy windows may still show an older question. A no always counts.
 class CustomerQuestion {
 public:
     const std::string& ask() { return _id = common::util::generateUuid(); }

@@ -8,29 +8,29 @@
 
 namespace consent {
 
-// What the customer says against the technician: that nobody may help, by "Not now" or "Pause Sharing", or
-// that the session is over. It counts from that moment on, whatever crashes then.
+// The two ways in which a customer says no: "Not now" and "Pause Sharing" refuse help, "End Session" ends the
+// session.
 enum class No { Refused, Ended };
 
-// Each no is a file in the folder of a user's windows, which write it before they tell anybody, and take it
-// back with the yes that follows. The main process only looks there.
+// Keeps each no as a file in the user's folder, so that no crash loses it. The windows write the file before
+// they tell the main process, and remove it with the next yes. The main process only reads it.
 class CustomersWord {
 public:
     explicit CustomersWord(std::filesystem::path folder = common::util::getUsersFolder())
         : _folder(std::move(folder)) {}
-    // Of the user at the computer, for the main process.
+    // The word of the user at the computer, for the main process.
     static CustomersWord in(const std::filesystem::path& installation) {
         return CustomersWord(common::util::usersFoldersIn(installation).ofWindows);
     }
     static CustomersWord ofUser() { return in(common::util::getModuleDirectory()); }
-    // What all users have said to a former session.
+    // At the end of a session, for all users of the computer.
     static void forgetAll();
 
-    // Whether a technician may help. The latest answer counts.
+    // The customer's answer whether the technician may help. The latest one counts.
     void answer(bool isYes) const { isYes ? takeBack(No::Refused) : add(No::Refused); }
     void add(No no) const;
     void takeBack(No no) const;
-    // The user can keep the folder from answering. Then nothing is said.
+    // False as well for a folder that the user has made unreadable.
     bool stands(No no) const;
 
 private:

@@ -10,7 +10,7 @@ namespace {
 
 constexpr char wordKey[] = "CustomersWord", askerKey[] = "Asker", hasRefusedKey[] = "HasRefused";
 
-// A technician without a name is somebody, too.
+// The servers can send no name, and an empty one means that there is no technician.
 std::string nameOf(const std::string& technician) {
     return technician.empty() ? "?" : technician;
 }
@@ -33,7 +33,7 @@ TechnicianRights::TechnicianRights(common::ISafeStore& store, bool hasCustomer,
         _hasRefused = true;
     }
     if (!stands(Obstacle::Asked)) _technician = _asker;
-    heed();
+    readWord();
 }
 
 TechnicianRights::Obstacles TechnicianRights::obstaclesTo(Right right) {
@@ -54,7 +54,7 @@ TechnicianRights::Obstacles TechnicianRights::obstaclesTo(Right right) {
 TechnicianRights::Answer TechnicianRights::mayGoOn(Right right) const {
     constexpr auto passing = bit(Obstacle::NobodyHelps) | bit(Obstacle::QuestionOpen);
     const auto obstacles = _obstacles & obstaclesTo(right) & ~passing;
-    // While a question is open, the files may be what it is about.
+    // The open question may be the one about the files.
     const bool areFilesRefused =
         (obstacles & bit(Obstacle::FilesNotAllowed)) && !stands(Obstacle::QuestionOpen);
     return obstacles == 0 ? Answer::Yes : isRefused() || areFilesRefused ? Answer::Refuse : Answer::Hold;
@@ -85,25 +85,25 @@ bool TechnicianRights::isAskedFor(const std::string& technician) const {
 
 void TechnicianRights::answer(bool isYes) {
     const auto others = _obstacles & ~(bit(Obstacle::Asked) | bit(Obstacle::Refused));
-    // The windows have taken the former no back before they say yes: one that lies there is a later one.
-    isYes ? heed(others) : change(others | bit(Obstacle::Refused));
+    // The windows remove the file of a no before they say yes. A file that is there belongs to a later no.
+    change(others | (isYes ? wordOnDisk() : bit(Obstacle::Refused)));
 }
 
 void TechnicianRights::setAsker(const std::string& technician) {
     if (std::exchange(_asker, technician) != technician) _store.setValue(askerKey, technician);
 }
 
-void TechnicianRights::heed(Obstacles obstacles) {
+TechnicianRights::Obstacles TechnicianRights::wordOnDisk() const {
     const auto word = _word();
-    if (word.stands(No::Refused)) obstacles |= bit(Obstacle::Refused);
-    if (word.stands(No::Ended)) obstacles |= bit(Obstacle::Ended);
-    change(obstacles);
+    return (word.stands(No::Refused) ? bit(Obstacle::Refused) : 0) |
+           (word.stands(No::Ended) ? bit(Obstacle::Ended) : 0);
 }
 
 void TechnicianRights::setCustomer(const std::string& user) {
     if (std::exchange(_customer, user) == user) return;
     // With nobody signed in, the last user's no stands.
-    heed((user.empty() ? _obstacles : _obstacles & ~bit(Obstacle::Refused)) | closedFiles());
+    const auto others = user.empty() ? _obstacles : _obstacles & ~bit(Obstacle::Refused);
+    change(others | wordOnDisk() | closedFiles());
     _changed();
 }
 

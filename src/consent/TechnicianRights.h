@@ -10,40 +10,41 @@
 
 namespace consent {
 
-// What a technician can do at the customer's. Each command, message and channel names the one that it needs.
+// What a technician can do on the customer's computer. Each command names the right that it needs.
 enum class Right {
-    // By a question, which windows that are still to come ask then.
+    // Have a question shown to the customer. New windows show it again.
     AskCustomer,
-    // With what the customer copies.
+    // The clipboard as well.
     SeeScreen,
     // Mouse, keys and whiteboard.
     Control,
-    // Whatever else changes what the customer has.
+    // Everything else that changes something on the computer.
     Change,
     ReadFiles,
 };
 
-// Why a technician may not. Each stands from the start of the process, until its owner takes it away.
+// Why a technician may not do something. Most obstacles stand from the start of the process, until the code
+// that knows better removes them.
 enum class Obstacle {
-    // The customer's word, which the next process finds in the session's store. Kept by its number.
+    // The customer's word. The session's store keeps these three, by their number: the next main process may
+    // begin with nobody signed in, and so without a user's file that tells of a no.
     Asked,
     Refused,
     Ended,
-    // Nobody has picked the session up, or it is on hold.
+    // No technician has picked the session up, or it is on hold.
     NobodyHelps,
-    // The customer has a desktop, and no windows in which to pause and to end the session.
+    // The customer has a desktop, but no windows in which to pause or end the session.
     NoWindows,
-    // What the technician clicks now could be the answer.
+    // A click of the technician could answer the customer's question.
     QuestionOpen,
-    // The technician shows a screen of their own.
+    // The customer sees the screen of the technician.
     TechnicianShows,
-    // The customer has been told that the technician sees the screen, and of nothing more.
+    // It is a remote view, without mouse and keys.
     OnlyLooks,
     FilesNotAllowed,
 };
 
-// The gate: decides what the technician may do at this moment, for the whole process. Lives on the main
-// thread.
+// The gate: decides what the technician may do at this moment. The main process has one, on its main thread.
 //
 //   The customer                            The technician
 //   says "Let's start", "Resume Sharing"    may help
@@ -53,37 +54,38 @@ enum class Obstacle {
 //   ends the session                        sees nothing and does nothing, for good
 class TechnicianRights {
 public:
-    // The store must outlive the object. Where nobody has to sit at the computer, the files need no answer.
+    // The store must outlive the object. Without a customer, as in most sessions of an agent, the technician
+    // sees the files without a question.
     TechnicianRights(common::ISafeStore& store, bool hasCustomer,
                      std::function<CustomersWord()> word = CustomersWord::ofUser);
 
     bool may(Right right) const { return (_obstacles & obstaclesTo(right)) == 0; }
-    // Whether something that takes its time goes on, waits or ends. Neither a technician who is away for a
-    // moment nor a question for the customer stops it.
+    // Whether a long task, such as the transfer of a file, goes on, waits or ends. It goes on while the
+    // session is on hold or a question is open.
     enum class Answer { Yes, Hold, Refuse };
     Answer mayGoOn(Right right) const;
     bool stands(Obstacle obstacle) const { return (_obstacles & bit(obstacle)) != 0; }
-    // The customer has said no, whatever else stands in the way.
+    // Whether the customer has refused help or ended the session.
     bool isRefused() const { return stands(Obstacle::Refused) || stands(Obstacle::Ended); }
     void set(Obstacle obstacle, bool stands);
 
-    // Until the customer has answered whether this technician may help, nobody may do anything.
+    // The customer is asked whether the technician may help. Until the answer no technician may do anything.
     void ask(const std::string& technician);
     bool isAskedFor(const std::string& technician) const;
-    // The technician whom the customer has been asked for last, or has let help since.
+    // The technician of the latest question, or the one who has come to help since.
     const std::string& asker() const { return _asker; }
-    // The customer's latest word on whether they are helped, be it to the question or by the sharing bar. It
-    // ends the question, and whatever no they have said before.
+    // The customer answers the question, or clicks "Pause Sharing" or "Resume Sharing". Each of them closes
+    // the question, and a yes ends every no before it.
     void answer(bool isYes);
-    // Reads what the windows have written down, though nobody may have told it.
-    void heed() { heed(_obstacles); }
+    // Reads the customer's word from the disk. The windows may have crashed before they could tell it.
+    void readWord() { change(_obstacles | wordOnDisk()); }
 
-    // The customer has said no once in this session. From then on silence is no yes, and they are asked for
-    // each new technician.
+    // Whether the customer has said no once in this session. From then on silence is no yes, and each new
+    // technician needs a yes.
     bool hasRefused() const { return _hasRefused; }
 
-    // The user at the computer, if any, and the technician who helps. A yes to the files is for these two
-    // alone.
+    // The user at the computer, empty with nobody signed in, and the technician who helps. A yes to the files
+    // is for these two alone.
     const std::string& customer() const { return _customer; }
     const std::string& technician() const { return _technician; }
     void setCustomer(const std::string& user);
@@ -91,7 +93,7 @@ public:
     // this technician first.
     bool setTechnician(const std::string& name);
 
-    // Called at once whenever something has changed, until the subscription ends.
+    // Calls the listener at each change, until the subscription ends.
     using Subscription = boost::signals2::scoped_connection;
     [[nodiscard]] Subscription onChange(std::function<void()> listener) const {
         return _changed.connect(std::move(listener));
@@ -105,7 +107,7 @@ private:
     static constexpr Obstacles customersWord = 0b111;
     static Obstacles obstaclesTo(Right right);
     Obstacles closedFiles() const { return _hasCustomer ? bit(Obstacle::FilesNotAllowed) : 0; }
-    void heed(Obstacles obstacles);
+    Obstacles wordOnDisk() const;
     void setAsker(const std::string& technician);
     void change(Obstacles obstacles);
 

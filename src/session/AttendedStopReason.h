@@ -12,7 +12,7 @@ struct BaseStopReason {
     Type type;
 };
 
-// The numbers travel in parameters and telemetry.
+// Parameters and telemetry hold these numbers.
 enum class AttendedStopReasonType : std::int32_t {
     None,
     Normal,
@@ -37,9 +37,9 @@ const char* toString(AttendedStopReasonType type);
 struct AttendedStopReason final : BaseStopReason<AttendedStopReasonType> {
     explicit AttendedStopReason(AttendedStopReasonType type);
 
-    // The process checker removes the client's service.
+    // The process checker removes itself from the Windows services.
     bool uninstallNecessary = false;
-    // The work folder goes.
+    // The client's folder is deleted.
     bool cleanupNecessary = false;
     // The process checker starts nothing again.
     bool finalQuit = false;

@@ -15,7 +15,7 @@ namespace {
 constexpr int linesAtOnce = 50;
 constexpr std::size_t mostBytes = 32 << 20;
 constexpr std::size_t leastSize = 1024;
-// A chat that is longer takes too long to write down.
+// It takes too long to write a longer chat to the disk.
 constexpr std::size_t mostKeptBytes = 512 << 10;
 constexpr char storeKey[] = "Chat";
 constexpr char member[] = "items";
@@ -137,7 +137,8 @@ void ChatLog::append(IpcMessage item) {
 
 void ChatLog::add(SystemMessage message) {
     if (isFull()) {
-        // Shown all the same: that the session is being recorded, say. But the windows would keep the id.
+        // The customer still has to read a notice, such as that the session is recorded. Without an id, the
+        // windows keep nothing of it.
         message.messageId.clear();
         if (_areWindowsThere) send(message);
     } else if (_heard.insert(message.messageId).second && _kept.erase(message.messageId) == 0) {
@@ -148,20 +149,20 @@ void ChatLog::add(SystemMessage message) {
 void ChatLog::tellAccess(common::SystemMessage now, const std::string& technician) {
     using Notice = common::SystemMessage;
     std::optional<Notice> last;
-    bool isOthers = false;
+    bool isAboutAnother = false;
     for (auto place = _items.size(); place-- > 0 && !last;) {
         const auto* const notice = std::get_if<SystemMessage>(&_items[place]);
         if (!notice || !isShown(place)) continue;
-        // Whoever has it again after that.
-        isOthers |= notice->message == Notice::SessionTransferred;
+        // The notices before a transfer are about another technician.
+        isAboutAnother |= notice->message == Notice::SessionTransferred;
         if (common::topicOf(notice->message) != common::SystemMessageTopic::Access) continue;
         last = notice->message;
-        isOthers |= notice->args != std::vector{technician};
+        isAboutAnother |= notice->args != std::vector{technician};
     }
     if (last == Notice::ControlResumed) last = Notice::RemoteControlConnected;
     if (last == Notice::ScreenSharingResumed) last = Notice::RemoteViewConnected;
     const bool isPause = now == Notice::ScreenSharingPaused;
-    const bool isNews = !isPause && (std::exchange(_isAccessAwaited, false) || isOthers);
+    const bool isNews = !isPause && (std::exchange(_isAccessAwaited, false) || isAboutAnother);
     if (!isNews && (last ? *last == now : !isPause && !_hasAccessBegun)) return;
     if (last == Notice::ScreenSharingPaused && !isPause)
         now = now == Notice::RemoteViewConnected ? Notice::ScreenSharingResumed : Notice::ControlResumed;

@@ -13,18 +13,17 @@
 
 namespace solvane::service {
 
-// The session's chat as the customer sees it, in one list: every line once, by its id, and the files in
-// between. What somebody else has said or sent, who was signed in before, is not shown. The windows are told
-// from the list alone, so what comes while they are away waits in its place.
-// Lives on the main thread, and lets other tasks in between many lines.
+// The session's chat: each line once, by its id, with the files in between. A user reads only the lines that
+// came while they were at the computer. What comes while the windows are away waits here for new ones. Lives
+// on the main thread, and sends a long chat in parts, so that other tasks get their turn.
 class ChatLog {
 public:
     using ChatMessage = interprocess::ipcmessages::ChatMessage;
     using SystemMessage = interprocess::ipcmessages::SystemMessage;
     using FileTransferItem = interprocess::ipcmessages::FileTransferItem;
 
-    // All must outlive the object. Begins with what the process before this one has kept in the store.
-    // Who sat there and when is kept with the customer's answers, which always find their room.
+    // All must outlive the object. `store` has the chat of the former process. `answers` has the customer's
+    // name, since it has room on a full disk as well.
     ChatLog(interprocess::IIpcController& ipcController, common::ITaskQueue& queue,
             common::ISafeStore& answers, common::ISafeStore& store);
 
@@ -36,33 +35,31 @@ public:
     void keepFor(const std::string& user, const std::string& id);
 
     void add(SystemMessage message);
-    // What is, in a line of the client's own, if the last one that these windows show says otherwise. Whoever
-    // has been told nothing so far reads of a pause alone.
+    // Adds a notice of what the technician may do now, unless the last notice that this user can read says
+    // the same. Before the first remote access, only a pause is told.
     void tellAccess(common::SystemMessage now, const std::string& technician);
-    // The technician has it as soon as they are let in. Where that is news, the next line about it is, too,
-    // whatever the last one was.
+    // A remote access has begun. With `isNews`, the next notice is shown even if it repeats the last one.
     void awaitAccess(bool isNews) {
         _hasAccessBegun = true;
         _isAccessAwaited |= isNews;
     }
-    // False when the service has told of the line before, or there is no room.
+    // False for a line that the servers have sent before, and when the chat is full.
     bool isNew(const ChatMessage& message) const;
     void add(const ChatMessage& message);
-    // A new file, or what has become of one. Comes by the queue as the lines do, so that it stays behind
-    // those that were before it.
+    // A new file, or news of one. It waits in the queue as the lines do, and so keeps its place among them.
     void add(const FileTransferItem& item);
-    // Nobody has so much to say. What comes now is from a server that would fill the memory, and is left out.
+    // New lines are dropped then: a server that sends without end would fill the memory.
     bool isFull() const;
-    // As they are now.
+    // Each file in its latest state.
     std::vector<common::FileTransferInfo> files() const;
     // Null when there is none.
     const common::FileTransferInfo* findFile(const std::string& guid) const;
 
     // New windows get the chat from its beginning.
     void sendHistory();
-    // Those that were there have gone. The next ones say when they listen.
+    // The windows have gone. New ones ask for the chat.
     void stopSending() { _areWindowsThere = false; }
-    // A process that begins while there is no link to the service has nobody else to tell it the chat.
+    // For the next process, which may begin without a link to the servers.
     void keep() const;
 
 private:
@@ -80,7 +77,7 @@ private:
     void append(IpcMessage item);
     void show(const FileTransferItem& item);
     void send(const IpcMessage& message) const;
-    // On from where the windows have got to.
+    // Sends the lines that the windows don't have yet.
     void goOn();
     bool sendSome();
 
@@ -94,14 +91,15 @@ private:
     // The user who may read each line, by the line's id.
     std::map<std::string, std::string> _readers;
     std::map<std::string, File> _files;
-    // By their ids: what this process has been told, and what else is here from the one before it.
+    // The ids of the lines that the servers have sent to this process, and of those that only the former
+    // process had.
     std::unordered_set<std::string> _heard, _kept;
     std::size_t _size = 0;
     bool _areWindowsThere = false;
     bool _hasAccessBegun = false;
     bool _isAccessAwaited = false;
     bool _isSending = false;
-    // The first that these windows don't have, and the first that no windows have had.
+    // The first line that these windows don't have, and the first that no windows have had.
     std::size_t _next = 0, _firstNew = 0;
 };
 

@@ -6,7 +6,7 @@ namespace solvane::service {
 
 ClientDesktop::ClientDesktop(ISessionController& session) : _session(session) {
     _session.addObserver(this);
-    // A killed process may have left the customer without one.
+    // A killed process may have left the customer without a wallpaper.
     const CQDMVisualEffectController leftovers;
 }
 
@@ -31,7 +31,7 @@ bool ClientDesktop::readWallpaper(std::wstring& path) {
 bool ClientDesktop::disableWallpaper() {
     std::wstring path;
     if (!readWallpaper(path)) return false;
-    // The second time there is none any more.
+    // A second request finds no wallpaper.
     if (!path.empty()) {
         _effects.emplace();
         _effects->Apply(QDMWallpaper);

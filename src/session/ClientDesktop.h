@@ -9,11 +9,11 @@
 
 namespace solvane::service {
 
-// Takes the wallpaper off the customer's desktop, which makes the picture cheaper, and puts it back: when the
-// technician says so, or at the end of the session. When this process is killed, the next one puts it back.
+// Removes the customer's wallpaper for the technician, which makes the picture cheaper, and puts it back at
+// the end of the session. When this process is killed, the next one puts it back.
 class ClientDesktop final : private ISessionControllerClient {
 public:
-    // It must outlive the object.
+    // The session must outlive the object.
     explicit ClientDesktop(ISessionController& session);
     ~ClientDesktop() override;
 
@@ -27,10 +27,10 @@ private:
 
     ISessionController& _session;
     common::Logger _logger{"ClientDesktop"};
-    // Keeps the wallpaper where a killed process can't lose it. Only while this session has taken it off: a
-    // computer has one at a time, and another session may need it.
+    // Keeps the wallpaper on the disk. Exists only while this session has removed it, since another session
+    // may do the same.
     std::optional<CQDMVisualEffectController> _effects;
-    // The technician has asked for it once.
+    // The technician has removed the wallpaper once.
     bool _wasDisabled = false;
 };
 

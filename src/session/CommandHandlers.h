@@ -11,11 +11,11 @@ namespace solvane::service {
 
 using consent::Right;
 
-// Does nothing to the customer, and tells nothing of them.
+// For a command that neither changes anything nor tells anything about the customer.
 inline constexpr std::optional<Right> noRight;
 
-// The same for what a technician asks for. Each row names the right that it takes, and what follows without
-// it, if anything:
+// UnionHandlers for the commands of a technician. Each row names the right that the command needs, and can
+// say what happens without the right:
 //
 //     commands.on<InjectVDKV4Credentials>(Right::Control, [](const auto&) { ... });
 template <typename Member, template <typename> class Traits>

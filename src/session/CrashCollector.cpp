@@ -42,7 +42,7 @@ CrashCollector::CrashCollector(common::IParams& params) : _params(params) {
     for (const auto& name : names) _records.push_back({name, crashReportsOf(name) / "reports"});
 }
 
-// Written as LoggerProcess:0-UiApplication:2-.
+// The parameter reads LoggerProcess:0-UiApplication:2-.
 void CrashCollector::loadCrashCount() {
     const auto text = _params.getValue(param::CrashCount);
     for (auto& record : _records) {

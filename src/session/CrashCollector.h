@@ -11,14 +11,14 @@
 
 namespace solvane::service {
 
-// Tells the service how often the client's processes have crashed during a session. The crash handler stores
-// a report for each crash; a session inside the agent counts from what was there at its start.
+// Tells the servers how often the client's processes have crashed during a session. The crash handler stores
+// a report for each crash. An agent may have reports from before the session, which don't count.
 class CrashCollector {
 public:
-    // They must outlive the object.
+    // The parameters must outlive the object.
     explicit CrashCollector(common::IParams& params);
 
-    // The parameter "CrashCount" keeps what counts as old over a restart.
+    // The parameter "CrashCount" keeps the number of old reports over a restart.
     void loadCrashCount();
     void storeCrashCount();
 

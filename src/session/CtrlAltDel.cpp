@@ -11,14 +11,14 @@
 namespace solvane::service {
 namespace {
 
-// The process checker, which is the client's Windows service, raises it.
+// The process checker is a Windows service, and may open the page.
 void askService(const common::IParams& params) {
     using namespace common::serviceutils;
     ServiceMessageSender(text::toWide(params.getValue(param::ServiceName)),
                          static_cast<int>(CustomControl::SendCtrlAltDel));
 }
 
-// The lock screen is drawn by the same program.
+// LogonUI.exe draws the lock screen as well.
 bool isPageOpen() {
     return common::wts::FindProcessInSession(WTSGetActiveConsoleSessionId(), L"LogonUI.exe") !=
                common::wts::noProcess &&

@@ -8,13 +8,13 @@
 
 namespace solvane::service {
 
-// Has the system shown what it shows for Ctrl+Alt+Del, which no program can press: the tools program raises
-// it, in the session that has the computer's screen or in this one, else the client's Windows service. True
-// when it was the former. Blocks until that has ended.
+// Opens the page that the system shows for Ctrl+Alt+Del. No program can press these keys, so the tools
+// program asks the system for the page, and where that fails, the process checker does. Returns whether the
+// tools program has done it, and blocks until it has ended.
 bool injectCtrlAltDel(const common::IParams& params, bool isInActiveSession);
 
-// Opens that page over the customer's desktop. Asked for again before it has gone, it comes once. Lives on
-// the main thread.
+// Opens the page over the customer's desktop. A second request does nothing while it is open. Lives on the
+// main thread.
 class CtrlAltDelPage {
 public:
     // All must outlive the object.

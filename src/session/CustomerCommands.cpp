@@ -1,4 +1,4 @@
-// What a technician can have done at the customer's.
+// What a technician can have done on the customer's computer.
 
 #include "session/EncryptedString.h"
 #include "session/IncomingMessages.h"
@@ -22,7 +22,7 @@ void IncomingMessages::addCustomerCommands() {
             _session.raise(Event::RemoteControlPermissionRequest,
                            name ? beginningOf(name) : _rights.technician());
         });
-    // A number that the customer is about to paste would be another one.
+    // The text replaces what the customer may be about to paste.
     commands.on<SetClipboardText>(Right::Change, [this](const SetClipboardText& command) {
         const auto text = flatbuffers::GetString(command.text());
         _session.notify(&Client::onSessionControllerSetClipboardText, text, command.force_paste());
@@ -54,7 +54,7 @@ void IncomingMessages::addCustomerCommands() {
         [this](const auto&) {
             _session.sendUnattendedInstallStatus(SolvaneProtocol::UnattendedInstallState::Failed);
         });
-    // Nobody is signed in by it yet.
+    // This signs no user in yet.
     commands.on<CheckVDKV4StoredCredentials>(noRight, [this](const CheckVDKV4StoredCredentials& command) {
         std::string text = flatbuffers::GetCstring(command.credential());
         const auto key = std::make_shared<EncryptedString>(text);
@@ -65,7 +65,7 @@ void IncomingMessages::addCustomerCommands() {
         _logger.debug("Inject vdkv4 credentials arrived");
         _session.notify(&Client::onSessionControllerInjectV4Credentials);
     });
-    // The customer gets screen and wallpaper back at any time.
+    // Without the right, the technician can still give the customer the screen and the wallpaper back.
     const auto setBlank = [this](const SetBlankScreen& command) {
         _session.notify(command.blank() ? &Client::onSessionControllerStartScreenBlanking
                                         : &Client::onSessionControllerStopScreenBlanking);

@@ -21,16 +21,16 @@ CustomersWindows::CustomersWindows(consent::TechnicianRights& rights, common::IT
     _logonScreen.look();
     _sessionChanges =
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
-            _logonScreen.heed(event.change);
+            _logonScreen.onChange(event.change);
             look();
         });
-    // It asks for the logon screen, which takes its time.
+    // The first look at the logon screen takes a while.
     _queue.push([this] { look(); });
 }
 
 void CustomersWindows::onLinkChanged() {
-    // The windows may have crashed as soon as they had written a no down.
-    _rights.heed();
+    // The windows may have crashed right after they had written a no to the disk.
+    _rights.readWord();
     _areThere = false;
     look();
 }

@@ -7,8 +7,9 @@
 
 namespace solvane::service {
 
-// The windows in which the customer pauses and ends the session. Where a user has a desktop, the technician
-// may do nothing without them. They also tell whether they show a question: until then, there may be one.
+// Tells the gate whether the customer has windows in which to pause and end the session, and whether a
+// question is open there. A user with a desktop but without these windows could stop nothing, so the
+// technician may do nothing either.
 //
 // Lives on the main thread.
 class CustomersWindows {

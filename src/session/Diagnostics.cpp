@@ -26,18 +26,17 @@ namespace {
 
 constexpr std::string_view prefix = "/diag ";
 
-// They answer whatever the customer has said.
+// These commands change nothing, so they need no right.
 constexpr std::string_view onlyTelling[] = {"?",    "get_applet_version", "get_log_level", "get_param",
                                             "help", "list_params"};
 
-// With a plus sign too.
+// Accepts a plus sign, which text::toNumber refuses.
 std::optional<std::int32_t> toInt(std::string_view text) {
     if (text.size() > 1 && text.front() == '+' && text[1] != '-') text.remove_prefix(1);
     return text::toNumber<std::int32_t>(text);
 }
 
-// Also what makes somebody the session's customer to the servers: a technician knows it for as long as they
-// like.
+// With the session's id or the address of the chat, a technician could later pass for the customer.
 bool isSecret(const std::string& key) {
     const auto& words = common::secretParameterWords;
     return key == param::SessionId.name || key == param::ChatUrl.name ||
@@ -89,13 +88,13 @@ void Diagnostics::onSessionControllerChatMessage(const std::string& text, bool h
         const std::string why =
             isAllowed ? "one crash a minute is enough" : "the customer does not allow it now";
         _logger.warning("This is refused: %s", why.c_str());
-        // As a command, which the customer's windows leave out.
+        // The windows hide a line that begins as a command does.
         return reply(std::string(prefix) + arguments[0] + " refused, " + why);
     }
     _logger.debug("unknown command: '%s'", arguments[0].c_str());
 }
 
-// An agent's processes go on, and write down what the next technician does.
+// An agent's processes go on after the session, and their logs would show too much of the next one.
 void Diagnostics::onSessionControllerDone(const common::AttendedStopReason&) {
     if (_formerLogLevel) useLogLevel(*_formerLogLevel);
 }
@@ -179,7 +178,7 @@ void Diagnostics::offerLogs() {
 
 void Diagnostics::addSimulations() {
     const auto crash = [this](ApplicationType type) {
-        // Windows that are away have crashed already, and are not to do it again on coming.
+        // A message that waited for new windows would make them crash once more.
         return [this, type](const Arguments&) {
             _ipcController.sendSync(type, persistence::json_serialize(DiagCommand{SimulateCrash{}}));
         };
@@ -195,13 +194,13 @@ void Diagnostics::addSimulations() {
     _crashes["sim_crash_ui"] = crashWindows;
     _crashes["sim_crash_pc"] = crash(ApplicationType::ProcessChecker);
     _crashes["sim_crash_rc"] = simulateInRemoteControl({SimulateCrash{}});
-    // The logger process looks for the words.
+    // The logger process finds these words in the log, and crashes.
     _crashes["sim_crash_logger"] = [this](const auto&) {
         _logger.debug("LOGGERPROCESS: SIMULATE LOGGER PROCESS CRASH");
     };
     _crashes["enable_chat"] = [this, crashWindows](const auto& arguments) {
         _params.setBool(param::ChatEnabled, true);
-        // They come back with the chat.
+        // New windows begin with the chat enabled.
         crashWindows(arguments);
     };
     _unlisted["sim_broken_datachannel"] = simulateInRemoteControl({SimulateBrokenDataChannel{}});

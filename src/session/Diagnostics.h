@@ -17,7 +17,8 @@
 namespace solvane::service {
 
 // Runs the technician's commands: lines of the chat that begin with "/diag ". The answers are lines of the
-// customer's, whose windows leave out both, by how they begin. What is set is forgotten with the process.
+// chat as well. The customer's windows show neither. A parameter that a command sets is forgotten with the
+// process.
 class Diagnostics final : private ISessionControllerClient {
 public:
     using RemoteControlRouter = std::function<void(const interprocess::ipcmessages::IpcMessage&)>;
@@ -38,14 +39,14 @@ private:
     void onSessionControllerChatMessage(const std::string& text, bool history) override;
     void onSessionControllerDone(const common::AttendedStopReason&) override;
 
-    // At most once a minute, whichever process asks.
+    // At most once a minute, for all processes together.
     bool isCrashDue();
     void addListed();
     void addSimulations();
     void addMedia();
     void help();
     void setLogLevel(const Arguments& arguments);
-    // In every process, for as long as the session lasts.
+    // In every process, until the session ends.
     void useLogLevel(std::int32_t level);
     void getParam(const Arguments& arguments);
     void setParam(const Arguments& arguments);
@@ -62,8 +63,8 @@ private:
     const RemoteControlRouter _toRemoteControl;
     common::Logger _logger{"Diagnostics"};
     std::optional<std::int32_t> _formerLogLevel;
-    // "help" shows the first. The last ones have a process crash, and take "Pause" and "End" from the
-    // customer for a moment.
+    // "help" lists only the first. Each of the last makes a process crash, and so takes "Pause" and "End"
+    // from the customer for a moment.
     Commands _listed, _unlisted, _crashes;
 };
 

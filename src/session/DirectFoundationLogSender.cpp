@@ -114,7 +114,7 @@ void DirectFoundationLogSender::onAnswer(unsigned status, const std::string& bod
         return sendNext();
     }
     _logger.error("Event sending request has been denied with the following status code: %u", status);
-    // Behind the others: it may be the one that the server doesn't like.
+    // The server may refuse just this event, so the others go first.
     keep(body);
     _queue->push([this] { sendNext(); }, _retryMs);
     _retryMs = std::min(_retryMs * retryGrowth, longestRetryMs);

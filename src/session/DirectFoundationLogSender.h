@@ -17,11 +17,11 @@ class INetworkFactory;
 
 namespace solvane::service {
 
-// Tells the monitoring server what is wrong with the ordinary road to it, the logger process, on a road of
-// its own. Lives on the main thread.
+// Tells the monitoring server of errors of the logger process, which otherwise sends the telemetry. Lives on
+// the main thread.
 //
-// What the server doesn't take waits. It is tried again ever less often, however much comes in meanwhile: a
-// long outage ends with a few requests.
+// An event that the server does not accept waits for another try. The pauses between the tries get longer, so
+// that a long outage ends with few requests.
 class DirectFoundationLogSender final {
 public:
     // The parameters must outlive the object.
@@ -42,7 +42,7 @@ private:
     const std::weak_ptr<network::INetworkFactory> _networkFactory;
     const common::IParams& _params;
     const std::unique_ptr<common::ITaskQueue> _queue;
-    // An answer may come when the sender has gone.
+    // Lets an answer see that the sender has been destroyed.
     const std::shared_ptr<const bool> _lifetime = std::make_shared<bool>();
 
     const std::string _apiKey;
@@ -52,7 +52,7 @@ private:
     const std::string _component;
 
     std::deque<std::string> _unsent;
-    // One is on its way, or the next one waits for its time.
+    // A request is on its way, or the next one waits for its time.
     bool _isBusy = false;
     std::int64_t _retryMs;
 };

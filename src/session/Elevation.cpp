@@ -23,7 +23,7 @@ using common::AppHandlerExitCode;
 
 namespace {
 
-// Only a 0 there keeps the system from asking.
+// The system asks unless the value is 0.
 bool isUacEnabled() {
     constexpr auto path = L"SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Policies\\System";
     common::util::RegKey key;
@@ -84,7 +84,7 @@ void Elevation::onSessionControllerServiceModeRequest(const std::string& user, c
 }
 
 void Elevation::switchToServiceModeWithUserCredential(std::shared_ptr<Credentials> given) {
-    // A password may have waited for minutes.
+    // A password may wait for minutes, and the customer may have said no meanwhile.
     if (!_rights.may(consent::Right::AskCustomer)) {
         _isUnderWay = false;
         return _session.sendServiceStatus(ElevationFailed{true});
@@ -92,7 +92,7 @@ void Elevation::switchToServiceModeWithUserCredential(std::shared_ptr<Credential
     _logger.info("Starting service mode elevation.");
     _params.removeValue(param::RegisteredProcess);
     _worker = std::async(std::launch::async, [this, given = std::move(given)]() mutable {
-        // The future keeps the function, and would keep the password.
+        // The future keeps this function, and with it the password. So the password moves out.
         const auto credentials = std::move(given);
         auto start = common::util::isUserAdmin(nullptr) ? elevateAsAdminUser(*credentials)
                                                         : elevateAsStandardUser(*credentials);
@@ -173,14 +173,14 @@ Elevation::Start Elevation::startSecondaryServiceProcess(const Credentials& cred
     logger.info("Start secondary service process");
     const auto program = common::util::getModulePath();
     const auto folder = text::toWide(common::util::getCurrentDirectory().string());
-    // The service waits for the end of the process that it takes the session over from, and that is this one.
+    // The service waits for the end of this process before it goes on with the session.
     common::util::ProgramStart start;
     start.folder = folder;
     start.commandLine = text::quoted(text::toWide(program.string())) + L" -regsvc -starterpid " +
                         std::to_wstring(GetCurrentProcessId()) + L" -WorkFolder " + text::quoted(folder) +
                         L" -ApplicationType " + std::to_wstring(_params.getInt(param::ApplicationType, 0));
 
-    // The customer may own what lies there, and put another program in its place.
+    // A standard user may own the folder, and could put another program there.
     if (!common::util::hasOwnSigner(program)) {
         logger.error("The program is not the client's own");
         return {};
@@ -223,7 +223,7 @@ void Elevation::onLauncherEnded() {
     _logger.debug("Secondary service exited with exit code: %d, calling callback", exitCode);
     switch (static_cast<AppHandlerExitCode>(exitCode)) {
         case AppHandlerExitCode::Success:
-            // Under way for good. The launcher leaves the session's file alone, so this is for us to say.
+            // The service is coming. The launcher does not write to the session's file, so this process does.
             _params.removeValue(param::UserMode);
             return _session.sendServiceStatus(ElevationStarted{});
         case AppHandlerExitCode::UACDeclined:

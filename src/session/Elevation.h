@@ -19,24 +19,25 @@
 namespace solvane::service {
 
 // Brings the client into service mode when the technician asks for it. A second launcher has the system ask
-// the customer, and registers the Windows service, which then waits for this process to end and goes on with
-// the session. The technician hears of every step.
+// the customer for an administrator's consent, and registers the process checker as a Windows service. This
+// process ends then, and the service starts another one that goes on with the session. The technician hears
+// of every step.
 //
-// Lives on the main thread. Signing somebody in may have to ask the network, so it happens on a worker.
+// Lives on the main thread. Signing a user in may need an answer from the network, so it happens on a worker.
 class Elevation final : private ISessionControllerClient {
 public:
-    // All must outlive the object. The process that goes on would know nothing of an agent that this one
-    // brings, so nobody is asked for rights while `isAgentComing`.
+    // All must outlive the object. While `isAgentComing`, the customer is not asked: the next process would
+    // know nothing of the agent that this one installs.
     Elevation(ISessionController& session, consent::TechnicianRights& rights, common::IParams& params,
               common::ITaskScheduler& scheduler, std::function<bool()> isAgentComing);
-    // Nobody else waits for an open prompt: it goes.
+    // Closes an open prompt.
     ~Elevation() override;
 
     // From the technician's request until it has failed, or this process is replaced.
     bool isUnderWay() const { return _isUnderWay; }
 
 private:
-    // In domain, user and password, or all empty for the user whose process this is.
+    // All empty for the user of this process.
     struct Credentials {
         Credentials() = default;
         Credentials(const std::string& user, const std::string& password);
@@ -44,12 +45,12 @@ private:
 
         std::wstring domain, user, password;
     };
-    // What the log says of a customer who declined, and of any other failure.
+    // The lines of the log for a customer who declined, and for any other failure.
     struct Outcomes {
         const char* declined;
         const char* failed;
     };
-    // A launcher that runs, or why there is none.
+    // A launcher that runs, or the reason why there is none.
     struct Start {
         std::unique_ptr<common::ScopedHandle> launcher;
         const Outcomes* outcomes = nullptr;

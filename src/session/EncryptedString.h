@@ -6,8 +6,7 @@
 
 namespace solvane::service {
 
-// A secret that waits in memory: as UTF-16 with its terminator, protected for this process. Nothing is left
-// of it when the object goes.
+// A secret in memory, encrypted for this process, as UTF-16 with its terminator. The destructor wipes it.
 class EncryptedString {
 public:
     // The caller wipes the text.
@@ -23,7 +22,7 @@ private:
     std::vector<std::uint8_t> _bytes;
 };
 
-// Overwrites a secret before its memory is free for others.
+// Overwrites a secret before its memory is used again.
 void wipe(std::string& secret);
 void wipe(std::wstring& secret);
 

@@ -11,12 +11,12 @@ namespace {
 
 constexpr std::int64_t shortestPauseMs = 500;
 constexpr int mostDoublings = 10;
-// As long as the longest pause.
+// A wrong password is forgotten after the longest pause.
 constexpr std::int64_t memoryMs = shortestPauseMs << mostDoublings;
 
 } // namespace
 
-// What is kept is when the last of them is forgotten, in that measure.
+// The parameter has the time when the last wrong password is forgotten, in units of memoryMs.
 void Guesses::take(std::function<void()> guess) {
     if (std::exchange(_next, std::move(guess))) return;
     _isTaken = true;

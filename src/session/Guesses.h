@@ -7,18 +7,17 @@
 
 namespace solvane::service {
 
-// A technician who sends a password may be guessing, crash this process after each guess, and know another
-// one that is right. So each waits for its turn, longer with every wrong one. Only time forgives these, one
-// after the other.
+// Makes a technician who guesses passwords wait: each wrong password doubles the pause before the next one.
+// The number of wrong ones outlives the process, since the technician can make it crash. Only time lowers it.
 class Guesses {
 public:
     // Both must outlive the object.
     Guesses(common::IParams& params, common::ITaskQueue& queue) : _params(params), _queue(queue) {}
 
-    // In the place of one that still waits: after a mistyped password comes another.
+    // Replaces a password that still waits: the technician may have mistyped it.
     void take(std::function<void()> guess);
     bool isOneWaiting() const { return _next != nullptr; }
-    // The last one was right, which says nothing of the others. Nor does a start without any.
+    // The last password was right, so it does not count. The wrong ones before it still do.
     void forgive();
 
 private:

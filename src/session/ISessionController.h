@@ -13,7 +13,7 @@
 #include "session/ISessionControllerClient.h"
 #include "system/SystemParameters.h"
 
-// The protocol's own, without all of it.
+// Declared here, so that not everybody needs the whole protocol.
 namespace SolvaneProtocol {
 enum class CredentialsReason : std::int32_t;
 enum class UnattendedInstallState : std::int32_t;
@@ -40,17 +40,17 @@ struct AlreadyElevated {};
 using ServiceStatus = std::variant<CredentialsNeeded, WaitingForCustomerToAcceptUAC, ElevationStarted,
                                    ElevationFailed, AlreadyElevated>;
 
-// The one session that the process keeps with the service. Whoever takes part in it observes it and calls
-// these; what they lead to comes later, as a task, and only in a state that has a place for it.
+// The session with the servers, of which the main process has one. The calls come into effect later, in a
+// task, and only in a state that has a transition for them.
 class ISessionController : public common::Observable<ISessionControllerClient> {
 public:
     enum class State {
         Init,
         // The link is being opened, for the first time or again.
         Connecting,
-        // The service knows that we are here. Nobody has picked the session up, or it is on hold.
+        // The servers know the client. No technician has picked the session up, or it is on hold.
         Connected,
-        // A technician works on it.
+        // A technician helps.
         PickedUp,
         Disconnecting,
         Done,
@@ -111,8 +111,8 @@ public:
 
     virtual void startSession() = 0;
     virtual void stopSession(common::AttendedStopReasonType type) = 0;
-    // Returns when the last message is out, for a process that may be ended at any moment. Other tasks run
-    // meanwhile.
+    // Returns when the last message is out, since the system may end this process at any moment. Other tasks
+    // run meanwhile.
     virtual void stopSessionNow(common::AttendedStopReasonType type) = 0;
     virtual void reconnectSession() = 0;
 
@@ -123,17 +123,17 @@ public:
                                        const std::vector<std::string>& arguments) = 0;
     virtual void sendChatMessageToUi(const std::string& text, const std::string& messageId, std::int64_t time,
                                      MessageSource source, const std::string& sender, bool history) = 0;
-    // For a user interface that has just come: the chat so far, and what it is still to ask the customer.
+    // For new windows: the chat so far, and the questions that are still open.
     virtual void sendChatHistory() = 0;
 
-    // The customer's answers.
-    // Whether mouse and keys rest for a question. The technician is told, also when they know.
+    // The customer's answers. `tellQuestion` tells the technician whether an open question keeps them from
+    // mouse and keys.
     virtual void tellQuestion(bool isOpen) = 0;
     virtual void remoteControlAnswered(bool isDeclined, bool hasTimedOut) = 0;
     virtual void clipboardChanged(const std::string& text) = 0;
     virtual void forcePaste() = 0;
 
-    // Files. What the customer chooses or takes while nobody helps waits for the technician.
+    // Files. What the customer sends or saves while no technician helps waits for one.
     virtual void requestFileBrowserPermission() = 0;
     virtual void filesAnswered(bool isAllowed) = 0;
     virtual void requestFileSend(const std::string& path) = 0;
@@ -158,7 +158,8 @@ public:
     virtual void autologon(AutologonEvent event) = 0;
     // Whether the link still carries the last long message.
     virtual bool isLinkBehind() const = 0;
-    // These four may be called on any thread, so that a long list is written on the caller's.
+    // Any thread may call these four. Each writes its message on the thread of the caller, since a list can
+    // be long.
     virtual void sendSystemInfo(const platform::SystemParameters& parameters) = 0;
     virtual void sendProcessorUsage(double percent) = 0;
     virtual void sendProcessPerformanceInfos(

@@ -10,15 +10,15 @@ namespace solvane::service {
 
 class EncryptedString;
 
-// Hears what happens in a session. Called on the main thread; no observer may rely on another being called
-// before it.
+// Hears what happens in a session. All calls come on the main thread, and to the observers in no certain
+// order.
 class ISessionControllerClient {
 public:
     virtual ~ISessionControllerClient() = default;
 
     // The session's life.
     virtual void onSessionControllerConnecting(bool /*isReconnecting*/) {}
-    // An empty host and port 0 when no proxy lies between.
+    // The host is empty and the port 0 without a proxy.
     virtual void onSessionControllerConnected(const std::string& /*proxyHost*/, std::uint16_t /*proxyPort*/,
                                               const std::string& /*proxyUser*/,
                                               const std::string& /*proxyPassword*/) {}

@@ -13,7 +13,7 @@ using Event = ISessionController::Event;
 
 namespace {
 
-// What browsers agree on takes some thousand bytes.
+// A signal takes some thousand bytes.
 constexpr std::size_t longestSignal = 1 << 20;
 
 } // namespace
@@ -50,10 +50,11 @@ void IncomingMessages::addPayloads() {
     _payloads.on<SessionEventPayload>(
         noRight, [this](const SessionEventPayload& event) { onSessionEvent(event, false); });
     _payloads.on<MediaMessage>(noRight, [this](const MediaMessage& message) {
-        // Reading endless ones would keep this process from the customer.
+        // While it reads an endless signal, the process would not hear the customer.
         const auto signal = flatbuffers::GetString(message.message());
         if (signal.size() > longestSignal) return _logger.warning("A signal is too long");
-        // At once: what a colleague sends on hold is not for the control of whoever comes back right then.
+        // Not in a task: a signal that comes on hold would reach the remote control of the technician who
+        // returns meanwhile.
         _session.raise(Event::ReceiveMediaMessage, signal);
     });
     _payloads.on<RebootRequest>(
@@ -86,8 +87,8 @@ void IncomingMessages::addPayloads() {
 }
 
 void IncomingMessages::receive(common::Bytes bytes) {
-    // A table takes at least four bytes. So a history may be as long as it likes, and yet no message costs
-    // more than it brings.
+    // A table takes at least four bytes. With this limit a history can have any length, and a short message
+    // can't cost much time.
     constexpr flatbuffers::uoffset_t depth = 64;
     flatbuffers::Verifier verifier(bytes.data(), bytes.size(), depth,
                                    static_cast<flatbuffers::uoffset_t>(bytes.size() / 4));

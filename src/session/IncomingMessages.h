@@ -21,10 +21,9 @@ namespace filebrowser = SolvaneProtocol::FileTransfer::FileBrowserCommands;
 
 class SessionController;
 
-// What the session makes of the service's messages: a table for each union of the protocol, with a row for
-// each member that the client acts on. A row raises an event of the session, tells the observers, or answers
-// at once; where a technician asks for something, it also names the right that this takes. Lives on the main
-// thread.
+// Handles the messages of the servers. Each union of the protocol has a table, with a row for each member
+// that the client knows. A row raises an event of the session, tells the observers, or answers at once. A row
+// for a technician's command also names the right that the command needs. Lives on the main thread.
 class IncomingMessages {
 public:
     using RemoteAccessType = SolvaneProtocol::Session::RemoteAccessTypes::RemoteAccessType;
@@ -34,12 +33,12 @@ public:
     IncomingMessages(SessionController& session, ISessionParams& params, consent::TechnicianRights& rights,
                      common::ITaskQueue& queue, common::ILogger& logger);
 
-    // What can't be read, or lacks what it is about, is dropped with a line in the log.
+    // A message that makes no sense is dropped, with a line in the log.
     void receive(common::Bytes message);
-    // The next one tells everything again.
+    // Drops the messages that wait: the next link brings the whole history.
     void onLinkLost();
 
-    // Of the last remote access that the service has told of.
+    // The type of the latest remote access.
     RemoteAccessType remoteAccessType() const { return _remoteAccessType; }
 
 private:
@@ -57,16 +56,15 @@ private:
     // SessionEvents.cpp
     void addSessionEvents();
     void addRemoteAccessEvents();
-    // Who has picked the session up, or taken it over.
+    // The technician has picked the session up, or taken it over.
     void setTechnician(const std::string& name);
     void setHelping(bool isHelping, bool isHistory);
     void setTechnicianShows(bool doesShow);
-    // What the customer is told of it holds.
     void setRemoteAccess(const remoteaccess::RemoteAccessEventPayload& event);
     void onSessionEvent(const SessionEventPayload& event, bool isHistory);
 
     // MissedEvents.cpp
-    // The service counts seconds, the user interface milliseconds.
+    // The servers count seconds, the windows milliseconds.
     static std::int64_t toMilliseconds(std::int64_t seconds);
     void onAccepted(const SolvaneProtocol::ConnectToSessionAccepted& accepted);
     void showHistory(std::vector<const SessionEventPayload*> events);
@@ -91,11 +89,11 @@ private:
         _fileBrowserCommands;
 
     RemoteAccessType _remoteAccessType{};
-    // The first is being handled; a long history takes several tasks.
+    // The first message is being handled, which takes several tasks for a long history.
     std::deque<common::Bytes> _waiting;
     bool _isShowingHistory = false;
     int _acceptedLink = -1;
-    // By the events so far.
+    // Whether a technician helps, by the events so far.
     bool _isHelping = false;
 };
 

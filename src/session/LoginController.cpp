@@ -41,7 +41,7 @@ bool isLogonScreenShown() {
            common::wts::FindProcessInSession(session, L"LogonUI.exe") != common::wts::noProcess;
 }
 
-// ERROR_FILE_NOT_FOUND while it is still to come.
+// ERROR_FILE_NOT_FOUND while the provider is not loaded yet.
 DWORD checkProviderLoaded() {
     SetLastError(ERROR_SUCCESS);
     const common::ScopedHandle event(OpenEventW(EVENT_MODIFY_STATE, FALSE, L"Global\\QDMSVUCredentialEvent"));
@@ -80,7 +80,8 @@ void LoginController::handleSessionChangeEvent(SessionChangeEvent change) {
     switch (change) {
         case SessionChangeEvent::SignedOut:
         case SessionChangeEvent::EndSession:
-            // The desktop is gone that a technician has opened. The next one is its user's own.
+            // The desktop that a technician has opened is gone. The next user signs in by themselves, and
+            // keeps theirs.
             _params.removeValue(param::WindowStationState);
             [[fallthrough]];
         case SessionChangeEvent::Locked:
@@ -107,7 +108,8 @@ void LoginController::openScreen(std::function<bool()> enter, std::function<void
     }
     const auto open = [this, enter = std::move(enter)] {
         const bool isDone = enter();
-        // The system takes its time. A session that ends meanwhile would find nothing to close.
+        // The system takes some time to open the screen. If the session ended meanwhile, the screen would
+        // stay open.
         for (int i = 0; isDone && i < mostLooks && isUserAway(common::util::getConsoleLogonState()); ++i)
             Sleep(lookMs);
         _isOpening = false;
@@ -129,8 +131,8 @@ void LoginController::onSessionControllerDone(const common::AttendedStopReason& 
     const auto found = static_cast<StationState>(_params.getInt(param::WindowStationState, 0));
     if (!isUserAway(found)) return _logger.info("No need to restore session state.");
     _params.removeValue(param::WindowStationState);
-    // A sign-out would take the work of a customer who is there to end the session, and keep the technician
-    // who takes it over from signing in.
+    // Only after the technician's end is a user signed out. A customer who ends the session would lose their
+    // work, and a technician who takes it over could not sign in.
     closeScreen(reason.type == Type::TechnicianClose ? found : StationState::Lock);
 }
 
@@ -154,8 +156,7 @@ void LoginController::closeScreen(StationState state) {
 
 // -- A stored password
 
-// A user who has just signed out, or gone to another session, has not left the computer to a technician. Nor
-// has a customer who keeps the technician out.
+// A user who has just signed out, or switched to another session, does not expect to be signed in again.
 bool LoginController::mayUseAutologon() {
     if (!_rights.may(consent::Right::Control)) {
         _logger.info("No autologon against the customer's will");
@@ -168,7 +169,7 @@ bool LoginController::mayUseAutologon() {
     return false;
 }
 
-// A user who has locked the computer finds nobody else signed in.
+// On a locked computer only the user who has locked it is signed in.
 std::optional<common::AutologonCredentials::Entry> LoginController::findCredentials() {
     const auto state = common::util::getConsoleLogonState();
     const auto active = common::wts::GetSessionDomainAndUserName(consoleSession());
@@ -185,7 +186,7 @@ std::optional<common::AutologonCredentials::Entry> LoginController::findCredenti
 
 void LoginController::useStoredCredentials() {
     if (std::exchange(_hasUsedStoredCredentials, true) || !findCredentials()) return;
-    // With it, the logon screen shows what it can sign in with.
+    // Ctrl+Alt+Del makes the logon screen load its ways to sign in.
     _worker.run([this] { return injectCtrlAltDel(_params, false); },
                 [this](bool) { injectWhenProviderIsReady(); });
 }
@@ -221,7 +222,7 @@ void LoginController::injectWhenProviderIsReady() {
         loadPeriodMs);
 }
 
-// Seconds have passed since the pick-up.
+// Some seconds after the pick-up, the customer may have said no.
 void LoginController::injectStoredCredentials() {
     if (!mayUseAutologon()) return;
     const auto credentials = findCredentials();

@@ -20,13 +20,14 @@
 
 namespace solvane::service {
 
-// Lets the technician work on a computer that is locked, or where nobody is signed in. There are two ways:
+// Signs a user in for the technician, where the computer is locked or nobody is signed in. There are two
+// ways:
 //
 // - A user has left their password with the agent. The tools program uses it when the session is picked up.
 // - The technician's side sends a key to a user's name and password. They sign in when the technician asks
 //   for it, while the library that knows them is at the logon screen.
 //
-// A screen that was opened so is closed again at the session's end. Lives on the main thread.
+// At the end of the session the screen is closed again. Lives on the main thread.
 class LoginController final : private ISessionControllerClient {
 public:
     // All must outlive the object.
@@ -48,13 +49,13 @@ private:
 
     void handleSessionChangeEvent(common::SessionChangeEvent change);
 
-    // Has `enter` give a name and a password to the logon screen, and calls `onOpen` when that is open.
+    // `enter` gives a name and a password to the logon screen. `onOpen` is called once the user is signed in.
     void openScreen(std::function<bool()> enter, std::function<void()> onOpen);
     void closeScreen(StationState state);
 
     // With a stored password.
     bool mayUseAutologon();
-    // Of the user that the screen waits for.
+    // For the user whom the logon screen waits for.
     std::optional<common::AutologonCredentials::Entry> findCredentials();
     void useStoredCredentials();
     void injectWhenProviderIsReady();
@@ -66,7 +67,7 @@ private:
     void keepKeyCredentials(const SignIn& credentials);
     std::wstring readKeyCredential(const char* key) const;
     void startCheckingProvider();
-    // Whether it has changed since the last time.
+    // Returns whether the availability has changed since the last check.
     bool checkProvider();
     void tellAvailability();
 
@@ -79,17 +80,17 @@ private:
     const PasswordPrivacy _passwordPrivacy{_logger};
     common::events::IEventBus::Connection _sessionChanges;
 
-    // Once is enough, also when the session is picked up again.
+    // Not again at the next pick-up.
     bool _hasUsedStoredCredentials = false;
     std::atomic<bool> _isOpening = false;
     bool _isOver = false;
     bool _isChecking = false;
-    // Those of a former lock screen end by themselves.
+    // Counts the lock screens. The checks for a former one end by themselves.
     int _checks = 0;
     bool _isProviderAvailable = false;
     bool _isErrorLogged = false;
     Worker _worker;
-    // Those of other sessions count, too: a technician begins as many as they like.
+    // Kept in the store of all sessions: a technician can begin a new one for each guess.
     Guesses _guesses{_safeStore, _worker.queue()};
 };
 

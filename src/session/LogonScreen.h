@@ -12,10 +12,10 @@ class LogonScreen {
 public:
     using State = common::util::WindowStationState;
 
-    // Goes on beside the caller: it asks for every process, and the answer is seldom needed at once.
+    // Looks on another thread, since it has to go through all processes.
     void look() { _look = std::async(std::launch::async, common::util::getConsoleLogonState); }
-    // What an event says holds, whatever was seen before.
-    void heed(common::SessionChangeEvent change) {
+    // The event is newer than the last look.
+    void onChange(common::SessionChangeEvent change) {
         using Change = common::SessionChangeEvent;
         if (change == Change::Locked) set(State::Lock);
         if (change == Change::SignedOut) set(State::Logon);

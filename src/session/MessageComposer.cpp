@@ -181,7 +181,7 @@ Bytes ComposeLoginScreenEvent(LoginScreenChange change) {
 }
 
 Bytes ComposeComponentFailureMessage(FatalError::Type type, const std::string& message) {
-    // By our number; the service counts the second and the third the other way round.
+    // By our number. The servers have the second and the third the other way round.
     static constexpr std::int16_t wireTypes[] = {0, 2, 1, 3, 4};
     const auto index = static_cast<std::size_t>(type);
     BOOST_ASSERT_MSG(index < std::size(wireTypes), "Not handled type in ComposeComponentFailureMessage!");
@@ -204,7 +204,7 @@ Bytes ComposeV4CredentialsUnavailable() {
 }
 
 Bytes ComposeAutologonStatus(ISessionController::AutologonEvent event) {
-    // By our number; the service counts the second and the third the other way round.
+    // By our number. The servers have the second and the third the other way round.
     static constexpr std::int32_t wireValues[] = {0, 2, 1};
     Builder builder;
     return buildStatus(builder, CreateAutologonStatus(builder, wireValues[static_cast<std::size_t>(event)]));

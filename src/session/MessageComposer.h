@@ -11,7 +11,7 @@
 #include "session/SystemData.h"
 #include "session/protocol/backend_generated.h"
 
-// The client's messages to the service, ready to be sent. Plain values in, bytes out; on any thread.
+// Writes the client's messages to the servers. Any thread may call these functions.
 namespace solvane::service::messagecomposer {
 
 using common::Bytes;
@@ -48,7 +48,7 @@ Bytes ComposeRemoteControlPermissionResponse(bool declined, bool noUser);
 // Running when there is no reason for a pause.
 Bytes ComposeRemoteControlState(std::optional<SolvaneProtocol::RemoteControlPauseReason> pause);
 Bytes ComposeLoginScreenEvent(SolvaneProtocol::LoginScreenChange change);
-// Empty for a type that the service has no number for.
+// Empty for a type that the servers have no number for.
 Bytes ComposeComponentFailureMessage(interprocess::ipcmessages::FatalError::Type type,
                                      const std::string& message);
 Bytes ComposeV4CredentialsAvailable(const std::string& domain, const std::string& user);

@@ -1,4 +1,4 @@
-// After a reconnect or a restart: where the session stands now, and its chat so far.
+// IncomingMessages: what the client has missed while it had no link.
 
 #include <algorithm>
 #include <limits>
@@ -18,26 +18,26 @@ using common::SystemMessageType;
 using remoteaccess::RemoteAccessEvent;
 using remoteaccess::RemoteAccessEventPayload;
 
-// How much of a history is shown before other tasks have their turn: some 50 events, or one long line.
+// So much of a history is shown before other tasks get their turn: some 50 events, or one long line.
 constexpr std::size_t bytesAtOnce = 1 << 20;
 constexpr std::size_t leastSize = bytesAtOnce / 50;
 
-// What somebody writes, as much of it as anybody reads: a line of megabytes holds up the customer's windows,
-// and with them the button that ends the session. They send none themselves that would be cut.
+// A line of megabytes would block the customer's windows, and with them "End Session". The windows send no
+// line that is cut here.
 std::string readablePart(const flatbuffers::String* line, MessageSource source) {
     const std::size_t longest = source == MessageSource::Technician ? 100'000 : 200'000;
     const auto text = beginningOf(line, longest);
     return line && text.size() < line->size() ? text + "..." : text;
 }
 
-// Who has picked the session up, or taken it over.
+// The technician who has picked the session up, or taken it over.
 const flatbuffers::String* helperOf(const SessionEventPayload& event) {
     if (const auto* const pickedUp = event.event_as<PickedUp>()) return pickedUp->technician_name();
     const auto* const transferred = event.event_as<Transferred>();
     return transferred ? transferred->technician_name() : nullptr;
 }
 
-// Who has started or ended a remote access.
+// The side that has started or ended a remote access.
 const remoteaccess::RemoteAccessInitiator* initiatorOf(const SessionEventPayload& event) {
     const auto* const access = event.event_as<RemoteAccessEventPayload>();
     if (!access) return nullptr;
@@ -46,12 +46,12 @@ const remoteaccess::RemoteAccessInitiator* initiatorOf(const SessionEventPayload
     return ended ? ended->initiator() : nullptr;
 }
 
-// What has to be done again, in the order in which it happened. The service counts whole seconds, so its own
-// order decides where two are equal.
+// The events that have to be handled again, by their time. The servers count whole seconds, so their own
+// order decides between two events of the same second.
 std::vector<const SessionEventPayload*> eventsToReplay(const std::vector<const SessionEventPayload*>& missed,
                                                        const std::string& lastKnownId) {
     using Position = std::size_t;
-    // Of each kind, only the latest counts.
+    // Only the latest event of each kind counts.
     std::map<std::pair<SessionEvent, std::int16_t>, Position> latest;
     bool isNew = false;
     for (Position i = 0; i < missed.size(); ++i) {
@@ -89,10 +89,10 @@ std::int64_t IncomingMessages::toMilliseconds(std::int64_t seconds) {
 }
 
 void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepted& accepted) {
-    // Each begins the remote control anew.
+    // A second one would begin the remote control anew.
     if (std::exchange(_acceptedLink, _session.link()) == _session.link())
         return _logger.warning("The service takes us back once more, without having been asked");
-    // What has been missed tells whether somebody still does.
+    // The missed events tell whether a technician still helps.
     _rights.set(consent::Obstacle::NobodyHelps, true);
     if (!accepted.missed_events()) {
         _session.startRemoteControl();
@@ -119,7 +119,8 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
         return event->event_type() == SessionEvent::Ended;
     });
     if (end != missed.end()) return onSessionEvent(**end, false);
-    // The customer has gone on while the link was away. A pause is repeated by each pick-up.
+    // The customer has clicked "Resume Sharing" while the link was away. Each pick-up tells of a pause, but
+    // not of its end.
     if (isThoughtPaused && !_rights.stands(consent::Obstacle::Refused))
         _session.sendScreenShareCommand(false);
 

@@ -8,7 +8,7 @@
 
 namespace solvane::service {
 
-// Somebody's sign-in. Nothing of it stays in memory when it goes.
+// A user's name and password. The destructor wipes them.
 struct SignIn {
     SignIn() = default;
     SignIn(const SignIn&) = delete;
@@ -20,15 +20,15 @@ struct SignIn {
     std::wstring domain, user, password;
 };
 
-// The library that opens a credential key, and signs in at the logon screen. An installation can be without
-// it: it is loaded when somebody needs it, and then nothing of this works.
+// The library that gets a user's name and password for a key, and signs the user in at the logon screen. It
+// is loaded at the first call. Where the installation lacks it, each call fails.
 //
 // Any thread may call it.
 class PasswordPrivacy {
 public:
     explicit PasswordPrivacy(common::ILogger& logger) : _logger(logger) {}
 
-    // As the library's own: 0 when somebody can be signed in, 1 when not.
+    // The library's own numbers: 0 when a user can be signed in, 1 when not.
     int checkCredentialProviderState() const;
     bool retrieveUserCredentials(const EncryptedString& key, SignIn& credentials) const;
     bool logonUser(const SignIn& credentials) const;

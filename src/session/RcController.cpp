@@ -67,7 +67,7 @@ void RcController::onSessionControllerMediaMessage(const std::string& signal) {
         _metrics.report({common::metrics::tags::healthMediaOfferReceived,
                          {{common::metrics::names::version, std::string(common::clientVersion)}}});
     }
-    // Also what can't be read: the media library decides what it takes.
+    // Passed on unread: the media library checks it.
     _router(MediaOffer{signal});
 }
 

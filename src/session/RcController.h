@@ -11,8 +11,7 @@
 
 namespace solvane::service {
 
-// Tells the remote control what happens in the session that concerns it. Its answers take another way,
-// through the service application.
+// Tells the remote control what happens in the session. The answers come to ServiceApplication.
 class RcController final : private ISessionControllerClient {
 public:
     using Router = std::function<void(const interprocess::ipcmessages::IpcMessage& message)>;
@@ -21,7 +20,7 @@ public:
     RcController(ISessionController& session, Router router);
     ~RcController() override;
 
-    // To a remote control that has just been made, which hears of the proxy first.
+    // Tells a new remote control how to reach the network, and then starts it.
     void startRemoteControl();
 
 private:

@@ -21,7 +21,7 @@ const char* modeName(int mode) {
     return mode >= 0 && mode < static_cast<int>(std::size(names)) ? names[mode] : "";
 }
 
-// Succeeding calls may still have granted nothing, which only the last error tells.
+// The call succeeds even if it has granted nothing. Only the last error tells.
 bool enableShutdownPrivilege() {
     common::ScopedHandle token;
     TOKEN_PRIVILEGES privileges{1, {{{}, SE_PRIVILEGE_ENABLED}}};
@@ -38,7 +38,7 @@ RebootController::RebootController(interprocess::IIpcController& ipcController, 
     : _ipcController(ipcController), _session(session), _rights(rights), _params(params), _starter(params) {
     _ipcController.addObserver(this);
     _session.addObserver(this);
-    // The user interface, which could tell it, is ended by the same restart.
+    // The windows could tell this as well, but the restart ends them too.
     _sessionChanges =
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
             if (event.change == common::SessionChangeEvent::EndSession) _params.setRebooted(true);
@@ -51,7 +51,8 @@ RebootController::~RebootController() {
     _ipcController.removeObserver(this);
 }
 
-// The session only ends for a restart that is allowed. Otherwise the technician reads why nothing happens.
+// The session ends only if this process may restart the computer. Otherwise the technician reads why nothing
+// happens.
 void RebootController::onSessionControllerRebootRequest(int mode) {
     _logger.info("reboot request received, mode: %s", modeName(mode));
     if (enableShutdownPrivilege())
@@ -91,7 +92,7 @@ void RebootController::onIpcClientConnected(const std::string& name) {
 }
 
 // The windows open it, as the signed-in user. While nobody is signed in there are none, and the page waits.
-// What is on it is only for the user who has started the client.
+// Only the user who has started the client may read the chat there.
 void RebootController::openChatPage() {
     const auto url = _params.chatUrl();
     if (!_params.isRebooted() || url.empty() || !_starter.isStarter(_rights.customer())) return;

@@ -12,8 +12,8 @@
 
 namespace solvane::service {
 
-// Restarts the computer for the technician. After a restart, also the customer's own, it brings the customer
-// back to the page with the chat, where the servers have named one.
+// Restarts the computer for the technician. After any restart it opens the page with the chat again, where
+// the servers have named one.
 class RebootController final : private ISessionControllerClient, private interprocess::IIpcControllerClient {
 public:
     // All must outlive the object.
@@ -21,7 +21,7 @@ public:
                      const consent::TechnicianRights& rights, common::IParams& params);
     ~RebootController() override;
 
-    // For the end of the process, after which nothing keeps the system from restarting.
+    // To be called last: the system may end this process at once.
     bool reboot();
     void onRebootByUser();
 

@@ -8,12 +8,13 @@
 
 namespace solvane::service {
 
-// Why the technician can't control the computer at the moment. The latest reason is the one that he is told.
+// The reasons why the technician can't control the computer at the moment. The technician is told the latest
+// one.
 class RemoteControlPauses {
 public:
     using Reason = SolvaneProtocol::RemoteControlPauseReason;
 
-    // False when it is known.
+    // False when nothing changes.
     bool set(Reason reason, bool holds) {
         const auto found = std::find(_reasons.begin(), _reasons.end(), reason);
         const bool isKnown = found != _reasons.end();

@@ -1,4 +1,4 @@
-// What the remote control tells its session.
+// Handles what the remote control reports to ServiceApplication.
 
 #include "common/params/Parameters.h"
 #include "session/ServiceApplication.h"
@@ -10,7 +10,7 @@ using namespace interprocess::ipcmessages;
 
 namespace {
 
-// From here on restarting has proved to be no help.
+// After so many restarts, another one would not help either.
 constexpr int uselessRestarts = 10;
 constexpr std::int64_t endOfSessionMs = 1000;
 
@@ -51,8 +51,8 @@ void ServiceApplication::addRemoteControlReports() {
 }
 
 void ServiceApplication::onFatalError(FatalError error) {
-    // What starts while the user signs out or the computer goes down is refused, and that is no failure. The
-    // end is told by itself, unless somebody calls it off.
+    // While the user signs out or the computer shuts down, the system lets no program start. That is no
+    // failure.
     if (GetSystemMetrics(SM_SHUTTINGDOWN) != 0) {
         _taskQueue->push([this, error] { onFatalError(error); }, endOfSessionMs);
         return;
@@ -84,7 +84,7 @@ void ServiceApplication::onDisplayChanged(const DisplayChanged& change) {
 }
 
 void ServiceApplication::onIpcClientConnected(const std::string& name) {
-    // A new one does not know yet what is shown.
+    // New windows do not know yet which screen the technician sees.
     if (name == helper::toString(ApplicationType::AttendedUi)) {
         _ipcController->send(ApplicationType::AttendedUi, persistence::json_serialize(_displayChange));
         _customersWindows.onLinkChanged();

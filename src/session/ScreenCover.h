@@ -7,8 +7,8 @@
 
 namespace solvane::service {
 
-// What covers the customer's whole screen, as the system's prompt for administrator's rights does, comes
-// again five seconds after it has gone, at the earliest: in between the customer gets to "Pause" and "End".
+// Keeps five seconds between two pages that cover the customer's whole screen, such as the prompt for
+// administrator's rights. In this time the customer can reach "Pause" and "End".
 class ScreenCover {
 public:
     void onGone() { _goneAt = Clock::now(); }

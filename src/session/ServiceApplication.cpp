@@ -38,14 +38,14 @@ std::string withForwardSlashes(const std::filesystem::path& path) {
     return text;
 }
 
-// The system starts a service's process checker anew after 5 s, and that one replaces this process. Elsewhere
-// the user may just be signing out, which keeps the session.
+// In service mode the system starts the process checker again after 5 s, and the new one replaces this
+// process. Without service mode the user may just be signing out.
 constexpr std::int64_t longestTimeUnwatchedMs = 20'000, longestTimeUnwatchedOfUserMs = 5000;
 constexpr std::int64_t longestFarewellMs = 20'000;
 constexpr auto longestReading = std::chrono::seconds(30);
 constexpr std::int64_t statusCheckMs = 200, longestWithoutSessionMs = 600'000;
 
-// Whether the customer has to read of any.
+// Tells the customer which files are lost. Returns whether there are any.
 bool tellLostFiles(ChatLog& chat) {
     using Status = common::FileTransferInfo::Status;
     bool isAnyLost = false;
@@ -107,7 +107,7 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
     reportStart();
     setProxyHandlers(*environment->networkFactory()->GetNetworkConnectivity());
     addMessages();
-    // From the command line to where the next start finds it.
+    // The PIN may come from the command line. The next start finds it in the file.
     if (const auto pin = _sessionParams.getPinCode(); !pin.empty()) _sessionParams.setPinCode(pin);
     _session.addObserver(this);
 }
@@ -140,14 +140,14 @@ void ServiceApplication::reportStart() {
     _logger.info("params: '%s'", _params.maskedDump().c_str());
 }
 
-// `ownConnectivity` is the direct log sender's. All others use the platform's.
+// `ownConnectivity` belongs to the direct log sender. Everything else uses the platform's.
 void ServiceApplication::setProxyHandlers(network::INetworkConnectivity& ownConnectivity) {
-    // The customer enters them once, for both ways to the network.
+    // The customer enters a password only once for both.
     ownConnectivity.SetProxyPasswords(_platform.getProxyAuthenticator()->connectivity()->GetProxyPasswords());
     // Called on a Qt thread.
     _platform.setProxyCredentialsRequestHandler([this](const std::string& proxy) {
         _taskQueue->push([this, proxy] {
-            // It asks by itself.
+            // The initializer asks the customer itself.
             if (_initializer) return;
             _ipcController->send(
                 ApplicationType::AttendedUi,
@@ -167,7 +167,7 @@ void ServiceApplication::addMessages() {
     _messages.on<UnattendedPermissionResponse>(ui, [this](const UnattendedPermissionResponse& answer) {
         _unattendedInstaller.unattendedPermissionAnswer(answer);
     });
-    // An agent is there for the computer, and hears it from that.
+    // Without a customer, the agent itself hears of the restart.
     if (_sessionParams.hasCustomer())
         _messages.on<RebootByUser>(ui, [this](const RebootByUser&) { _rebootController.onRebootByUser(); });
 
@@ -181,10 +181,10 @@ void ServiceApplication::addMessages() {
     addRemoteControlReports();
 }
 
-// The customer has ended the session, and the process before this one has not come to its goodbye.
+// The customer has ended the session, and the former process has ended before it could tell the servers.
 void ServiceApplication::takeLeave(bool hasSession) {
     _logger.info("The customer has ended this session");
-    // The link says it once it is there, but not for ever.
+    // The servers hear it as soon as there is a link. The process does not wait for that for ever.
     _taskQueue->push([this] { _session.stopSession(common::AttendedStopReasonType::CustomerClose); },
                      hasSession ? longestFarewellMs : 0);
     if (hasSession) _session.startSession();
@@ -196,7 +196,7 @@ bool ServiceApplication::start() {
     _ipcController->connectToService(helper::toString(ApplicationType::ProcessChecker), {});
     const auto processChecker = static_cast<DWORD>(_params.getInt(param::ParentProcessId, 0));
     if (processChecker != 0 && !_processCheckerEnd.follow(processChecker)) onProcessCheckerLost();
-    // Whatever else stands in the file is no way back: the service is asked for one.
+    // Without a valid address and an id, the servers are asked for the session.
     const bool hasSession =
         common::isServiceAddress(_sessionParams.getWebsocketUrl()) && !_sessionParams.getSessionId().empty();
     if (_rights.stands(Obstacle::Ended)) {
@@ -206,12 +206,12 @@ bool ServiceApplication::start() {
     } else {
         initSession();
     }
-    // The agent's crashes before this session are none of its own.
+    // The agent may have crashed before this session.
     if (_sessionParams.isSessionFromUA()) {
         _params.hasValue(param::CrashCount) ? _crashCollector.loadCrashCount()
                                             : _crashCollector.storeCrashCount();
     }
-    // Where the clean-up after the main loop looks for it.
+    // The clean-up after the main loop reads the parameter from the file.
     if (_params.hasValue(param::NoDel)) _params.setBool(param::NoDel, true);
     return true;
 }
@@ -232,7 +232,7 @@ void ServiceApplication::initSession() {
     if (!isRequested) onNoSession();
 }
 
-// Started again, it would fail again, for ever. The customer reads why, and closes the client.
+// A new process would fail again. The customer reads why, and closes the client.
 void ServiceApplication::onNoSession() {
     _logger.fatal("Init session failed.");
     if (_sessionParams.isSessionFromUA())
@@ -246,8 +246,7 @@ void ServiceApplication::onNoSession() {
 // Called on the Qt thread.
 void ServiceApplication::onLocalSocketMessage(const std::string& error) {
     _taskQueue->push([this, error] {
-        // The technician reads it, and whoever knows the number can enter the session in the customer's
-        // place.
+        // The technician reads this message. With the session's number they could pass for the customer.
         _session.eventBlockSendingFailed("Error occured with logger process. Error: " + error +
                                          " SessionId: ***");
         if (const auto records = _logSender.buildRecordsJson(error); !records.empty())
@@ -256,7 +255,7 @@ void ServiceApplication::onLocalSocketMessage(const std::string& error) {
 }
 
 void ServiceApplication::onIpcListening(const std::string&) {
-    // Elsewhere the process checker keeps the user interface.
+    // Outside of an agent, the process checker starts the windows.
     if (!_sessionParams.isSessionFromUA() || _rights.stands(Obstacle::Ended)) return;
     using interprocess::IProcessManager;
     _processManager->addApplication({{ApplicationType::AttendedUi, IProcessManager::RunAs::UserSession,
@@ -267,10 +266,10 @@ void ServiceApplication::onIpcClientMessageReceived(const ApplicationType& from,
     _messages.handle(from, json, _logger);
 }
 
-// Each acceptance by the service brings a new one.
+// Each new link brings a new remote control.
 void ServiceApplication::createRemoteControlApplication() {
     if (_isQuitting) return;
-    // The former one goes first: two would share a screen and a window class. Its media session goes with it.
+    // The former remote control has to end first: two would share a screen and a window class.
     if (std::exchange(_remoteControl, nullptr)) _session.resetMediaConnection();
     _remoteControl = std::make_shared<rc::RCApplication>(_arguments, _scheduler, _diagnosedParams, _rights);
     _remoteControl->setDelegate(this);
@@ -288,13 +287,13 @@ void ServiceApplication::sendToRemoteControl(const IpcMessage& message) {
 }
 
 void ServiceApplication::sendMessage(ApplicationType from, ApplicationType to, const std::string& json) {
-    // The process has one name as a session, and in the agent another one as a whole.
+    // An agent's process has a name of its own, and its session the name Attended.
     const auto own = static_cast<ApplicationType>(_sessionParams.getApplicationType());
     if (to == ApplicationType::Attended || to == own) return _messages.handle(from, json, _logger);
     _ipcController->send(to, json);
 }
 
-// The goodbye may take its time. Nothing is shown meanwhile.
+// The last message may take seconds. The technician must not see the screen meanwhile.
 void ServiceApplication::onSessionControllerStopping(const StopReason&) {
     endRemoteControl();
 }
@@ -304,7 +303,7 @@ void ServiceApplication::endRemoteControl() {
     sendToRemoteControl(StopRemoteControl{});
 }
 
-// Nobody is left who would start again what crashes.
+// Without the process checker, no process would start again after a crash.
 void ServiceApplication::onProcessCheckerLost() {
     _logger.warning("The process checker has gone");
     _taskQueue->push(
@@ -312,8 +311,8 @@ void ServiceApplication::onProcessCheckerLost() {
         _sessionParams.isService() ? longestTimeUnwatchedMs : longestTimeUnwatchedOfUserMs);
 }
 
-// Who ends a session reads before that its files will be lost. The customer reads it now, and then closes the
-// windows.
+// A technician who ends the session reads first that unfinished files are lost. The customer reads it only
+// now, so the windows stay open for a moment.
 void ServiceApplication::onSessionControllerDone(const StopReason& reason) {
     using Clock = std::chrono::steady_clock;
     bool isRead = false;
@@ -333,9 +332,9 @@ void ServiceApplication::onSessionControllerDone(const StopReason& reason) {
 
 void ServiceApplication::quit(StopReason reason) {
     using Type = common::AttendedStopReasonType;
-    // The goodbye has taken seconds, in which the customer could still say no to a restart. The next process
-    // goes on, or takes its leave.
-    _rights.heed();
+    // The last message has taken seconds, in which the customer could still say no to a restart. Then the
+    // next process goes on with the session, or ends it.
+    _rights.readWord();
     const bool isDoubted =
         _rights.isRefused() || _rights.stands(Obstacle::Asked) || _rights.stands(Obstacle::QuestionOpen);
     if (reason.type == common::AttendedStopReasonType::AgentRebootRequest && isDoubted)
@@ -343,9 +342,8 @@ void ServiceApplication::quit(StopReason reason) {
     const auto* const name = common::toString(reason.type);
     _logger.info("Quit with reason: %s", name);
     _processCheckerEnd.follow(common::wts::noProcess);
-    // An agent's process checker keeps the agent, and has to know only of the computer's end. A restart that
-    // a technician asks for is none yet: an open document can prevent it, and nobody would start the agent
-    // again.
+    // An agent's process checker has to know only that the computer shuts down. A technician's restart may
+    // still fail because of an open document, and then the process checker has to keep the agent running.
     const bool isMatterOfChecker =
         _sessionParams.isSessionFromUA() ? reason.type == Type::CustomerReboot : reason.notifyProcessChecker;
     if (isMatterOfChecker) {
@@ -374,7 +372,7 @@ void ServiceApplication::finish(const StopReason& reason) {
     _logger.trace("stop ipc");
     _ipcController->stop();
     _logger.info("over and out");
-    // The agent decides what becomes of its process.
+    // The agent decides whether its process ends.
     if (_sessionParams.isSessionFromUA()) return tellAgent(reason, isRestarting);
     if (reason.cleanupNecessary) {
         _needsCleanup = true;
@@ -391,7 +389,7 @@ void ServiceApplication::tellAgent(const StopReason& reason, bool isRestarting) 
     if (reason.type == common::AttendedStopReasonType::RestartAsService)
         return delegate()->applicationReplaced();
     if (reason.uninstallNecessary) return delegate()->applicationFinished();
-    // A restart that did not come about must not leave a computer whose session never ends.
+    // If the computer does not restart, the session has to go on.
     const bool hasFailed = reason.type == common::AttendedStopReasonType::AgentRebootRequest && !isRestarting;
     if (!reason.finalQuit || hasFailed) delegate()->applicationRestartNeeded();
 }

@@ -36,11 +36,11 @@ class INetworkConnectivity;
 
 namespace solvane::service {
 
-// One attended session, from the PIN to the goodbye: it makes everybody who takes part in the session, has
-// them meet, and ends the process in the way that the reason for the session's end asks for.
+// The main process of a session, from the PIN to the end. It makes the objects that take part in the session,
+// connects them, and ends the process as the reason for the session's end demands.
 //
-// A new participant is a class of its own that observes the session, and a member here. What other processes
-// ask of the session is a row in addMessages.
+// For a new task, write a class that observes the session, and make it a member here. For a new message from
+// another process, add a row to addMessages.
 class ServiceApplication final : public common::Application,
                                  public common::IApplicationDelegate,
                                  private ISessionControllerClient,
@@ -61,8 +61,8 @@ public:
     void stopSession(common::AttendedStopReasonType type) { _session.stopSession(type); }
     // By the session's servers.
     bool isAccepted() const { return _session.isAccepted(); }
-    // It has stopped to begin anew, and another technician comes instead: he must not find what was kept for
-    // the sign-in.
+    // The session has stopped to begin anew, and another technician comes instead. They must not find the
+    // customer's password.
     void giveUp() {
         _loginController.onSessionControllerDone(
             StopReason(common::AttendedStopReasonType::ForcedSessionTakeover));
@@ -110,7 +110,7 @@ private:
     QtCorePlatform& _platform;
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
     SessionParams _sessionParams;
-    // With what a technician has set to find a fault. Nobody else sees that.
+    // With the parameters that the technician has set by "/diag" for this process.
     common::ProcessParams _diagnosedParams;
     common::SessionStore _answers, _chat;
     consent::TechnicianRights _rights;
@@ -124,7 +124,7 @@ private:
     std::shared_ptr<rc::IRCApplication> _remoteControl;
     RcController _rcController;
     CustomersWindows _customersWindows;
-    // The last one, for a user interface that comes later.
+    // The latest change, for new windows.
     interprocess::ipcmessages::DisplayChanged _displayChange;
     UiController _uiController;
     Diagnostics _diagnostics;
@@ -137,7 +137,7 @@ private:
     ClientDesktop _clientDesktop;
     CrashCollector _crashCollector;
     common::util::ProcessEnd _processCheckerEnd;
-    // From here on there is no remote control any more.
+    // No new remote control starts from then on.
     bool _isQuitting = false;
 };
 

@@ -16,7 +16,7 @@ using namespace messagecomposer;
 
 namespace {
 
-// A process that waits for its last message may be ended at any moment.
+// The system may end the process while it waits for its last message.
 constexpr auto longestWaitForStop = std::chrono::seconds(5);
 
 } // namespace
@@ -87,14 +87,14 @@ void SessionController::stopSessionNow(StopType type) {
 void SessionController::handleSessionChangeEvent(SessionChangeEvent change) {
     _logger.info("handleSessionChangeEvent: %s", toString(change));
     _params.setLogonSessionChangeEvent(static_cast<std::int32_t>(change));
-    _logonScreen.heed(change);
+    _logonScreen.onChange(change);
     using Told = SolvaneProtocol::LoginScreenChange;
     auto reason = StopType::None;
     switch (change) {
         case SessionChangeEvent::Locked:
             return send(ComposeLoginScreenEvent(Told::Locked));
         case SessionChangeEvent::Unlocked:
-            // A technician who has come behind the lock has no line in the chat yet.
+            // The chat does not yet tell of a technician who has come while the screen was locked.
             _taskQueue->push([this] { tellAccess(); });
             return send(ComposeLoginScreenEvent(Told::Unlocked));
         case SessionChangeEvent::SignedIn:
@@ -113,9 +113,9 @@ void SessionController::handleSessionChangeEvent(SessionChangeEvent change) {
         default:
             return;
     }
-    // The agent's process goes on, and decides for itself.
+    // An agent's session goes on.
     if (_params.isSessionFromUA()) return;
-    // Before the start there is nobody to take leave of.
+    // Before its start the session has no last message to send.
     if (reason == StopType::SessionChange || _machine.state() == State::Init) return stopSession(reason);
     stopSessionNow(reason);
 }
@@ -157,7 +157,7 @@ void SessionController::onDisconnected(bool willReconnect, bool) {
 
 void SessionController::onMessage(const Bytes& message) {
     _taskQueue->push([this, message]() mutable {
-        // The link may take its time to close.
+        // Messages can still come while the link closes.
         const auto state = _machine.state();
         if (state != State::Disconnecting && state != State::Done) _incoming.receive(std::move(message));
     });

@@ -29,11 +29,11 @@
 
 namespace solvane::service {
 
-// Names the session in its question for a proxy's password, and in the answer.
+// Marks the session's question for a proxy's password, and the answer to it.
 inline constexpr char proxyQuestionOrigin[] = "sessionConnect";
 
-// The session's state machine, between the service's servers and the client's processes. Everything that
-// happens is an event, raised by a task of its own queue, and every handler returns the next state.
+// The session's state machine, between the servers and the client's processes. Everything that happens is an
+// event, raised by a task of its queue, and each handler returns the next state.
 class SessionController final
     : public ISessionController,
       public common::Stoppable,
@@ -103,10 +103,10 @@ public:
     void sendVDKV4AutoLoginUnavailable() override;
     void eventBlockSendingFailed(const std::string& error) override;
 
-    // For the servers' messages.
+    // -- For IncomingMessages
     template <typename... Arguments>
     void post(Event event, Arguments... arguments);
-    // At once: the next message may rely on it.
+    // Raises the event at once, since the next message may rely on it.
     template <typename... Arguments>
     void raise(Event event, const Arguments&... arguments) {
         _machine.raiseEvent(event, arguments...);
@@ -115,23 +115,24 @@ public:
     void sendScreenShareCommand(bool isPaused);
     void onHeartbeat() { _lastHeartbeat = Clock::now(); }
     void onRejected();
-    // The servers have taken the client back, and the session's history is known. `link` is the one it came
-    // over.
+    // The servers have accepted the client, and the session's history is known. `link` is the number of the
+    // link that it came over.
     void onAccepted(int link);
     bool isAccepted() const { return _isAccepted; }
     int link() const { return _link; }
-    // A new one for each link. It reads on its start who shows a screen, so it comes after the news of that.
+    // Starts a new remote control for each link. It has to know whether the technician shows a screen, so
+    // that comes first.
     void startRemoteControl();
-    // Whether the technician may help. A former question makes way.
+    // Asks the customer whether the technician may help, in the place of a former question.
     void askCustomer(const std::string& technician);
-    // A technician is there without having waited for the former answer.
+    // A technician helps, so the answer to the former question is not sent again.
     void forgetPermissionAnswer() { _permissionAnswer = {}; }
-    // The chat says so as soon as it is true.
+    // A remote access has begun. The chat tells the customer.
     void accessBegins(bool isHistory);
     void sendFolderContent(const std::string& path);
     void refuseFolder(const std::string& path);
     void sendRequestedFile(const std::string& path);
-    // Nobody can be asked while the session is on hold or the screen is locked.
+    // The answer while the session is on hold.
     State declineFiles();
     FileTransfers& files() { return _files; }
     ChatLog& chat() { return _chat; }
@@ -143,7 +144,7 @@ private:
     using Obstacle = consent::Obstacle;
     using PauseReason = RemoteControlPauses::Reason;
 
-    // SessionStates.cpp: the table, and the session's life.
+    // SessionStates.cpp
     void addTransitions();
     State start();
     State onLinkConnected(std::string proxyHost, std::uint16_t proxyPort, std::string proxyUser,
@@ -170,7 +171,7 @@ private:
     void closeLink();
     Bytes closingMessage(StopType type) const;
 
-    // SessionRelays.cpp: what passes through.
+    // SessionRelays.cpp
     State relay(Bytes message);
     State onInputFail();
     State onInputWorks();
@@ -234,7 +235,7 @@ private:
     IFileManager& _fileManager;
     common::Logger _logger{"SessionController"};
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
-    // A folder that is still being listed has it too.
+    // Shared with the folders that are still being listed.
     const std::shared_ptr<common::ITaskQueue> _taskQueue;
     Machine _machine{this};
     ChatLog _chat;
@@ -244,32 +245,33 @@ private:
     common::events::IEventBus::Connection _sessionChanges;
 
     StopType _stopType = StopType::None;
-    // The last message is out, or there is nothing left to wait for.
+    // The last message has been sent, or can't be.
     bool _isConnectionStopped = false;
     LogonScreen _logonScreen;
 
-    // Grows with each link and each end of one. Checks and answers that belong to another one are void.
+    // The number of the link. It grows at the start and at the end of each link, so that checks and answers
+    // for a former link are ignored.
     int _link = 0;
     bool _isAccepted = false;
-    // As far as the last link that was accepted.
+    // The chat is known up to the end of the last accepted link.
     bool _isChatKnown = false;
     Clock::time_point _lastHeartbeat;
 
     RemoteControlPauses _pauses;
     bool _isPauseTold = false;
-    // The customer has ended it, also by a word to the process before this one.
+    // The customer has ended the session, perhaps in the former process.
     bool _isOver = false;
-    // Sent over each new link until a technician is there: the former one may have died with it.
+    // Sent again over each new link until a technician helps: the last link may have died with it.
     Bytes _permissionAnswer;
     // The technician who waits for the customer's answer about the files.
     std::optional<std::string> _filesAskedFor;
     bool _isFileAnswerUnsaid = false;
     std::string _proxy;
     common::UnreturnedItems _unreturnedLines;
-    // What has come from the customer, by its ids, also to the process before this one.
+    // The ids of the lines that the customer has written, also to the former process.
     std::unordered_set<std::string> _writtenLines;
 
-    // Last, for it goes first: its end may still answer what was sent.
+    // The last member is destroyed first. Its destructor may still call back into the others.
     const std::unique_ptr<common::IConnectionController> _connectionController;
 };
 

@@ -1,5 +1,5 @@
-// What happens in the session, as the servers tell it: live, or again after a reconnect. The chat's lines of
-// a history are no matter of these rows: see MissedEvents.cpp.
+// IncomingMessages: the events of the session, as they happen or after a new link. MissedEvents.cpp shows
+// them in the chat.
 
 #include <utility>
 
@@ -22,7 +22,7 @@ void IncomingMessages::onSessionEvent(const SessionEventPayload& event, bool isH
     const auto* const name = sessionevents::EnumNameSessionEvent(event.event_type());
     _logger.debug("session event received: '%s', id: '%s'", name, id.c_str());
     handle(_sessionEvents, event.event_type(), name, event.event(), event, isHistory);
-    // Not before: a process that ends meanwhile would take it for done.
+    // The next process skips the events up to this one, so it has to be handled first.
     if (!isHistory) _params.setLastEventId(id);
     if (!isHistory) showInChat(event, _rights.technician(), false);
 }
@@ -36,9 +36,8 @@ void IncomingMessages::addSessionEvents() {
     });
     events.on<PutOnTechnicalHold>(
         [this](const auto&, const auto&, bool isHistory) { setHelping(false, isHistory); });
-    events.on<ReturnedFromTechnicalHold>([this](const auto&, const auto&, bool isHistory) {
-        setHelping(true, isHistory);
-    });
+    events.on<ReturnedFromTechnicalHold>(
+        [this](const auto&, const auto&, bool isHistory) { setHelping(true, isHistory); });
     events.on<Transferred>([this](const Transferred& event, const auto&, bool isHistory) {
         if (!isHistory) setTechnician(beginningOf(event.technician_name()));
     });
@@ -86,7 +85,7 @@ void IncomingMessages::addRemoteAccessEvents() {
             _logger.info("SolvaneProtocol - Ended - Customer!");
         }
     });
-    // Only the customer pauses and resumes: what comes back of it may be older than the latest word.
+    // These events only repeat what the customer has clicked, and may be older than the latest click.
     events.on<Paused>([this](const auto&, bool) { _logger.info("SolvaneProtocol - Paused! - Active"); });
     events.on<Resumed>([this](const auto&, bool) { _logger.info("SolvaneProtocol - Resumed!- Active"); });
 }
@@ -98,9 +97,9 @@ void IncomingMessages::setTechnician(const std::string& name) {
 void IncomingMessages::setHelping(bool isHelping, bool isHistory) {
     const auto event = isHelping ? Event::PickedUp : Event::Hold;
     _isHelping = isHelping;
-    // The remote control of this link is still to come.
+    // The remote control of this link does not exist yet.
     if (isHistory) return _session.post(event);
-    // The servers don't say who returns from hold.
+    // The servers don't name the technician who returns from hold.
     if (isHelping && _rights.technician().empty()) setTechnician(_rights.asker());
     if (isHelping) _session.forgetPermissionAnswer();
     _rights.set(Obstacle::NobodyHelps, !isHelping);

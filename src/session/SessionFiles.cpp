@@ -1,4 +1,4 @@
-// The customer's files: who may look at them, and the way of each that is sent.
+// SessionController: the permission to see the customer's files, and their transfers.
 
 #include <future>
 #include <memory>
@@ -48,9 +48,9 @@ void SessionController::sayFilesAnswer() {
 // -- What the technician asks for
 
 void SessionController::sendFolderContent(const std::string& path) {
-    // On a thread of the file manager's, where a long list holds nobody up.
+    // Called on a thread of the file manager, so that a long list does not block the main thread.
     _fileManager.getFolderContent(path, [this, queue = _taskQueue](const common::FMFolderContent& content) {
-        // Kept with the message, and gone with it.
+        // Destroyed with the message, which wakes the thread.
         const auto way = std::make_shared<std::promise<void>>();
         queue->push([this, path = content.path, message = ComposeFolderContent(content), way] {
             _rights.may(Right::ReadFiles) ? send(message, [way](bool) {}) : refuseFolder(path);
@@ -64,7 +64,7 @@ void SessionController::refuseFolder(const std::string& path) {
 }
 
 void SessionController::sendRequestedFile(const std::string& path) {
-    // Each has its line there.
+    // Each file needs a line in the chat.
     if (_chat.isFull()) return _logger.warning("No more files are sent: the chat is full");
     _fileManager.prepareFileTransfer(path, TransferType::Requested,
                                      [this](const auto& info) { sendTransferGuid(info); });

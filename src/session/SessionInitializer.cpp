@@ -23,13 +23,13 @@ constexpr char requestPath[] = "/Applet/api/Sessions/v1/InitPrivateSession";
 constexpr char questionOrigin[] = "sessionInit";
 constexpr int created = 201;
 
-// Of one request. A new one may get through where the first is stuck.
+// A new request may get through where the former one is stuck.
 constexpr std::int64_t longestSilenceMs = 10'000;
-// Between two tries. The first ones are for a network that has just come back.
+// The pause between two tries grows from the first number to the second.
 constexpr std::int64_t shortestPauseMs = 3000, longestPauseMs = 15'000;
 
-// The servers know no session for this PIN, and would say the same again. Who denies access may be a filter
-// on the way.
+// The servers know no session for this PIN, so another try is useless. Denied access is no refusal: it may
+// come from a filter on the way.
 bool isRefusal(IHttpQuery::Error error) {
     using Error = IHttpQuery::Error;
     return error == Error::ProtocolInvalidOperationError || error == Error::ContentNotFoundError ||
@@ -147,7 +147,7 @@ void SessionInitializer::onError(IHttpQuery::Error error) {
 void SessionInitializer::onReply(const std::string& reply) {
     std::string sessionId, websocketUrl;
     if (readReply(reply, sessionId, websocketUrl)) return end(created, websocketUrl, sessionId);
-    // A reply may hold somebody's session: its length is all that a log may know.
+    // The reply may hold the secret of a session, so the log has only its length.
     _logger.error("session request failed with bad response: %zu bytes", reply.size());
     tryAgain();
 }
@@ -155,12 +155,12 @@ void SessionInitializer::onReply(const std::string& reply) {
 void SessionInitializer::end(int status, const std::string& websocketUrl, const std::string& sessionId) {
     _query.reset();
     ++_try;
-    // The session may have to ask the same, in its own name.
+    // The session asks for the password itself, where it needs one.
     if (!std::exchange(_askingProxy, {}).empty()) _platform.getProxyAuthenticator()->requestCancelled();
     _request.completion(status, websocketUrl, sessionId);
 }
 
-// Whoever is not there yet is asked on coming.
+// New windows get the question as well.
 void SessionInitializer::askForPassword() {
     const ProxyPasswordRequest question{_askingProxy, questionOrigin};
     _ipcController.sendSync(ApplicationType::AttendedUi, persistence::json_serialize(question));
@@ -171,12 +171,12 @@ void SessionInitializer::onIpcClientConnected(const std::string& name) {
         askForPassword();
 }
 
-// Who has none at hand is asked again when they are ready: see the windows.
+// A customer without the password at hand can open the question again from the chat.
 void SessionInitializer::onPassword(const ProxyPasswordResponse& response) {
     if (response.cancelled) return;
     _platform.getProxyAuthenticator()->setCredentials(response.description, response.username,
                                                       response.password);
-    // The way may have become free meanwhile.
+    // Meanwhile a try may have got through without the password.
     if (std::exchange(_askingProxy, {}).empty()) return;
     _pauseMs = shortestPauseMs;
     tryOnce();

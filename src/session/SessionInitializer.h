@@ -28,14 +28,13 @@ public:
                                           Completion completion) = 0;
 };
 
-// Turns the customer's PIN into a session, however long the way to the servers takes to become free. Where a
-// proxy wants a password, the customer is asked for it. Lives on the main thread.
+// Asks the servers for the session of the customer's PIN, again and again until they answer. Where a proxy
+// needs a password, the customer is asked for it. Lives on the main thread.
 class SessionInitializer final : public ISessionInitializer,
                                  public common::Stoppable,
                                  private interprocess::IIpcControllerClient {
 public:
-    // The first two must outlive the object. `onNoAnswer` is called after each try that got none from the
-    // servers; the platform knows what is in the way.
+    // The first two must outlive the object. `onNoAnswer` is called after each try without an answer.
     SessionInitializer(IQtNetworkPlugin& platform, interprocess::IIpcController& ipcController,
                        std::unique_ptr<common::ITaskQueue> queue, std::function<void()> onNoAnswer);
     ~SessionInitializer() override;
@@ -74,10 +73,10 @@ private:
     interprocess::IpcMessageHandlers _messages;
     Request _request;
     QtOwned<IHttpQuery> _query;
-    // Only the latest one counts.
+    // The number of the latest try. Answers to former ones are ignored.
     int _try = 0;
     std::int64_t _pauseMs = 0;
-    // Whose password the customer is being asked for; empty when there is no question.
+    // The proxy whose password the customer is being asked for. Empty without a question.
     std::string _askingProxy;
 };
 

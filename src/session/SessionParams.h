@@ -8,17 +8,16 @@
 
 namespace solvane::service {
 
-// Whose process the session runs in. The session's file can't say it: it comes from the servers.
+// The process that the session runs in. Not a value of the session's file, which comes from the servers.
 enum class SessionHost {
-    // One for this session alone, which a customer has started.
+    // A process for this session alone, which the customer has started.
     Own,
     Agent,
-    // An agent that only the customer begins sessions with.
+    // An agent with which only the customer can begin a session.
     CustomersAgent,
 };
 
-// What is known of the one session that the parameters describe. They outlive the process, so a session goes
-// on where it was.
+// The parameters of the session. They outlive the process, so the next one can go on with the session.
 class ISessionParams {
 public:
     virtual ~ISessionParams() = default;
@@ -33,11 +32,11 @@ public:
     virtual void setWebsocketUrl(const std::string& value) = 0;
     virtual std::string getLastEventId() const = 0;
     virtual void setLastEventId(const std::string& value) = 0;
-    // Whether there is a value at all, even "0".
+    // True for any value, even "0".
     virtual bool isService() const = 0;
     virtual bool isSessionFromUA() const = 0;
-    // Whether there is somebody to be asked. With an agent there need not be, unless the customer has begun
-    // the session.
+    // Whether the session has a customer who can be asked. An agent's session has one only if the customer
+    // has begun it.
     virtual bool hasCustomer() const = 0;
     virtual std::string getFileTransferUrl() const = 0;
     virtual std::int32_t getApplicationType() const = 0;
@@ -48,7 +47,7 @@ public:
 
 class SessionParams final : public ISessionParams {
 public:
-    // They must outlive the object.
+    // The parameters must outlive the object.
     explicit SessionParams(common::IParams& params, SessionHost host = SessionHost::Own)
         : _params(params), _host(host) {}
 

@@ -1,4 +1,4 @@
-// What passes through the session, between the service, the customer and the remote control.
+// SessionController: messages between the servers, the windows and the remote control.
 
 #include "common/logging/TelemetryTags.h"
 #include "session/MessageComposer.h"
@@ -16,7 +16,7 @@ using consent::Right;
 
 namespace {
 
-// Until the chat has the lines of what has changed the rights.
+// So long the chat waits for the lines of the event that has changed the rights.
 constexpr std::int64_t longestForLinesMs = 100;
 
 constexpr const char* nameOf(const service::ServiceStatus& status) {
@@ -80,7 +80,7 @@ SessionController::State SessionController::showChatMessage(ChatLog::ChatMessage
 
 SessionController::State SessionController::showHistory() {
     _chat.sendHistory();
-    // The former windows took their questions along.
+    // The questions have gone with the former windows.
     if (_rights.stands(Obstacle::Asked)) askCustomer(_rights.asker());
     if (_filesAskedFor) notify(&Client::onSessionControllerFileBrowserPermissionRequest);
     notify(&Client::onSessionControllerMayAskCustomer);
@@ -88,11 +88,12 @@ SessionController::State SessionController::showHistory() {
     return _machine.state();
 }
 
-// A line that is sent while the link dies would be lost without a word. The windows send those again that
-// this process or the one before it may not have got.
+// A line that is sent while the link dies would be lost, so it is kept until the servers return it. New
+// windows send again what the main process may not have got.
 void SessionController::onCustomerWrites(const ChatMessage& line) {
     const auto& text = line.message.value;
-    // The servers may have got it from the process before this one. Only what is not in their chat is sent.
+    // The former process may have sent this line. Once the chat is known, the windows send it again if it is
+    // missing there.
     if (line.history && !_isChatKnown) return;
     if (!line.messageId.empty() && !_writtenLines.insert(line.messageId).second) return;
     _unreturnedLines.add({line.messageId, text, _isChatKnown, {}, {}, 0, false, _rights.customer()});
@@ -100,13 +101,13 @@ void SessionController::onCustomerWrites(const ChatMessage& line) {
         send(ComposeChatMessage(_params.getSessionId(), text));
     } else {
         _unreturnedLines.keep();
-        // A customer who writes while the chat waits for the link may know that the network is back.
+        // The customer may write because the network is back, so the link is tried at once.
         if (_machine.state() == State::Connecting) _connectionController->start(_params.getWebsocketUrl());
     }
 }
 
 void SessionController::onAccepted(int link) {
-    // After the lines that the servers have returned with the history.
+    // In a task, after those that show the history.
     _taskQueue->push([this, link] {
         if (link != _link) return;
         _isAccepted = _isChatKnown = true;
@@ -178,25 +179,25 @@ void SessionController::onRightsChanged() {
         _machine.raiseEvent(Event::CustomerScreenShareStateChanged);
     _files.goOn();
     _taskQueue->push([this] { tellAccess(); }, longestForLinesMs);
-    // By a click, or by what the windows have written down.
+    // The customer has clicked, or the windows have written the end to the disk before they crashed.
     if (_rights.stands(Obstacle::Ended) && !std::exchange(_isOver, true))
         stopSession(StopType::CustomerClose);
 }
 
 void SessionController::accessBegins(bool isHistory) {
     _chat.awaitAccess(!isHistory);
-    // After the lines that came before.
+    // In a task, after those that show the former lines.
     if (!isHistory) _taskQueue->push([this] { tellAccess(); });
 }
 
-// Only the gate knows what the technician may see and do. A user who is away reads it on coming back.
+// A user who has locked the screen reads it after the unlock.
 void SessionController::tellAccess() {
     const auto technician = _rights.technician();
     if (technician.empty() || _logonScreen.isUserAway()) return;
     if (_rights.stands(Obstacle::Refused)) {
         _chat.tellAccess(common::SystemMessage::ScreenSharingPaused, technician);
     } else if (_rights.may(Right::SeeScreen) || _rights.may(Right::Control)) {
-        // An open question takes the technician's hands off for a moment, which is no news.
+        // Either right is enough: an open question takes the control away only for a moment.
         _chat.tellAccess(_rights.stands(Obstacle::OnlyLooks) ? common::SystemMessage::RemoteViewConnected
                                                              : common::SystemMessage::RemoteControlConnected,
                          technician);
@@ -205,7 +206,7 @@ void SessionController::tellAccess() {
 
 // -- Remote control
 
-// Signals hold the keys of the media session: their length is all that a log may know.
+// A signal holds the keys of the media session, so the log has only its length.
 SessionController::State SessionController::onMediaSignal(std::string signal) {
     _logger.trace("receive media message: %zu bytes", signal.size());
     notify(&Client::onSessionControllerMediaMessage, signal);
@@ -292,13 +293,13 @@ SessionController::State SessionController::onServiceStatus(service::ServiceStat
     }
     const bool isStarted = std::holds_alternative<service::ElevationStarted>(status);
     send(ComposeServiceStatus(status), [this, isStarted](bool) {
-        // The service takes over.
+        // The Windows service goes on with the session.
         if (isStarted) stopSession(StopType::RestartAsService);
     });
     return _machine.state();
 }
 
-// No technician is there to hear of it. But the service waits for our end, to take over.
+// No technician hears of it, but the Windows service waits for the end of this process.
 SessionController::State SessionController::onUnheardServiceStatus(service::ServiceStatus status) {
     if (std::holds_alternative<service::ElevationStarted>(status)) stopSession(StopType::RestartAsService);
     return _machine.state();

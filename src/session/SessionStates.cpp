@@ -1,4 +1,4 @@
-// The session's states: what counts in each, and how one leads to the next.
+// SessionController: the table of its states and events, and the life of the session.
 
 #include "common/logging/TelemetryTags.h"
 #include "session/MessageComposer.h"
@@ -16,13 +16,13 @@ using Client = ISessionControllerClient;
 namespace {
 
 constexpr std::int64_t heartbeatPeriodMs = 3000;
-// So long after the servers' last heartbeat, the link counts as dead.
+// The link counts as dead so long after the last heartbeat of the servers.
 constexpr auto longestSilence = std::chrono::seconds(20);
 constexpr std::int64_t inputFailPeriodMs = 2000;
-// A link that does not tell of its end must not keep the session.
+// The session ends after this time even if the link does not close.
 constexpr std::int64_t longestStopMs = 5000;
 constexpr std::int64_t longestWindowsStartMs = 10'000;
-// Later tries follow as after any lost link.
+// The pause before the first try without the password.
 constexpr std::int32_t secondsForProxyPassword = 5;
 
 } // namespace
@@ -54,7 +54,7 @@ void SessionController::addTransitions() {
     on(E::StopSession, {S::Connecting}, &Self::stopEarly);
     on(E::Disconnected, {S::Disconnecting}, &Self::onStopped);
 
-    // Servers may not answer the very first request either.
+    // The servers may leave even the first request without an answer, of which the customer reads.
     on(E::SendSystemMessageToUi,
        {S::Init, S::Connecting, S::Connected, S::PickedUp, S::Halted, S::Disconnecting},
        &Self::showSystemMessage);
@@ -125,7 +125,7 @@ SessionController::State SessionController::onLinkConnected(std::string proxyHos
     send(ComposeConnectToSession(hello));
 
     notify(&Client::onSessionControllerConnected, proxyHost, proxyPort, proxyUser, proxyPassword);
-    // The process that was to take its leave has not come to that.
+    // The former process has ended before it could tell the servers.
     if (_rights.stands(Obstacle::Ended)) stopSession(StopType::CustomerClose);
     return State::Connected;
 }
@@ -147,7 +147,7 @@ void SessionController::startRemoteControl() {
     const bool wasPaused = _pauses.latest().has_value();
     for (const auto condition : {PauseReason::InputFailure, PauseReason::CustomerControlling})
         _pauses.set(condition, false);
-    // The technician has heard of it over the former link, if at all.
+    // The technician may not have heard of the pause over the former link.
     if (wasPaused) sendRemoteControlState();
     notify(&Client::onSessionControllerRemoteControlRequested);
     startInputFailChecking();
@@ -202,25 +202,25 @@ SessionController::State SessionController::onHeartbeatTimeout() {
 SessionController::State SessionController::halt() {
     _logger.info("Proxy information is necessary session controller goes to halted state.");
     askForPassword();
-    // Perhaps nobody answers, and the proxy is not on the way for ever.
+    // The customer may not answer, and another network may need no proxy.
     _connectionController->requestStart(secondsForProxyPassword);
     notify(&Client::onSessionControllerConnecting, true);
     return State::Halted;
 }
 
-// Something else may be in the way by now.
+// Another problem may keep the client from the servers by now.
 SessionController::State SessionController::onStillHalted(bool) {
     notify(&Client::onSessionControllerConnecting, true);
     return State::Halted;
 }
 
-// Windows that are still to come ask then.
+// New windows get the question from showHistory.
 void SessionController::askForPassword() {
     _ipcController.sendSync(ApplicationType::AttendedUi,
                             persistence::json_serialize(ProxyPasswordRequest{_proxy, proxyQuestionOrigin}));
 }
 
-// A single request has asked, and not the session.
+// The question came from a single request, and not from the session.
 SessionController::State SessionController::keepProxyPassword(ProxyPasswordResponse response) {
     if (!response.cancelled)
         _connectionController->setProxyCredentials(response.description, response.username,
@@ -249,7 +249,7 @@ SessionController::State SessionController::askForRemoteControl(std::string tech
     if (_logonScreen.isUserAway()) {
         send(ComposeRemoteControlPermissionResponse(true, true));
         if (_rights.stands(Obstacle::Refused)) sendScreenShareCommand(true);
-        // The user who was asked has signed out, and can't answer any more.
+        // The user who was asked has signed out, so no answer will come.
         if (_logonScreen.state() == LogonState::Logon && !_rights.hasRefused())
             _rights.set(Obstacle::Asked, false);
         return _machine.state();
@@ -259,7 +259,8 @@ SessionController::State SessionController::askForRemoteControl(std::string tech
     _taskQueue->push(
         [this] {
             if (!_rights.stands(Obstacle::Asked) || !_rights.stands(Obstacle::NoWindows)) return;
-            // They ask once they are there. Until then nobody has read the question.
+            // The customer gets the question once there are windows. Until then the technician reads that
+            // there is no user.
             _logger.warning("The customer's windows are missing, so nobody can be asked");
             remoteControlAnswered(true, true);
         },
@@ -306,7 +307,7 @@ SessionController::State SessionController::stopping(StopType type) {
     if (closing.empty()) {
         closeLink();
     } else {
-        // Delivered or not.
+        // The link closes even if the message could not be sent.
         send(closing, [this](bool) { closeLink(); });
     }
     return enterDisconnecting(type);

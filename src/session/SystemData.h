@@ -23,7 +23,7 @@ bool toJsonValue(const PerformanceInfos& record, persistence::JsonValue& target,
 
 namespace platform {
 
-// One report about the computer. The service tells them apart by the names of these types.
+// A report about the computer. The servers know the kind by the name of the type.
 using SystemData =
     std::variant<solvane::service::messagecomposer::ProcessorUsage,
                  solvane::service::messagecomposer::PerformanceInfos, SystemParameters, TrafficInfo>;

@@ -23,7 +23,7 @@ void SystemInfo::onSessionControllerStartSystemInfoPolling() {
     _logger.info("start sending system info");
     _isDescriptionDue = true;
     collect();
-    // Whoever asks again gets the description again, and no second set each second.
+    // A second request gets the description again, but no second report each second.
     if (std::exchange(_isSending, true)) return;
     _taskQueue->push(
         [this](bool& runAgain, std::uint32_t) {
@@ -44,12 +44,12 @@ void SystemInfo::onSessionControllerStopping(const common::AttendedStopReason&) 
 void SystemInfo::stopSending(const char* why) {
     _logger.info("%s", why);
     _isSending = false;
-    // The task runs once more, at once, so that the next start finds none.
+    // The task has to end now, so that the next start can begin a new one.
     _taskQueue->runNow([this] { return _taskQueue->hasTasks(); }, true);
 }
 
-// Leaves a period out while the last set is not ready, or has not arrived; and while the technician may not
-// see the screen, whose titles and programs are in it.
+// Sends nothing while the last report is not ready or not sent yet. The report lists the open programs, so it
+// also needs the right to see the screen.
 void SystemInfo::collect() {
     if (!_rights.may(consent::Right::SeeScreen)) return;
     if (_session.isLinkBehind()) return;

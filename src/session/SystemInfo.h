@@ -9,10 +9,10 @@
 
 namespace solvane::service {
 
-// Tells the technician about the computer for as long as somebody looks: what it is made of, then every
-// second how busy it is.
+// Tells the technician about the computer while their console asks for it: first its hardware and system,
+// then every second how busy it is.
 //
-// Lives on the main thread. What it tells is collected on a worker, a set at a time.
+// Lives on the main thread. A worker collects the data.
 class SystemInfo final : private common::SystemInfoBase, private ISessionControllerClient {
 public:
     SystemInfo(std::unique_ptr<common::ITaskQueue> taskQueue, ISessionController& session,
@@ -35,7 +35,7 @@ private:
     const consent::TechnicianRights& _rights;
     bool _isSending = false;
     bool _isDescriptionDue = false;
-    // Last, for it uses the others.
+    // The last member is destroyed first: the worker uses the others.
     std::future<void> _worker;
 };
 

@@ -19,7 +19,7 @@ using namespace interprocess::ipcmessages;
 
 namespace {
 
-// In the order of the hindrances; the first one is none.
+// In the order of network::Hindrance, which begins with None.
 constexpr common::SystemMessage hindranceMessages[] = {
     common::SystemMessage(),
     common::SystemMessage::NoNetwork,
@@ -69,7 +69,7 @@ UiController::UiController(interprocess::IIpcController& ipcController, ISession
         _session.requestFileDownload(download.fileGuid, download.path, download.replacedTime);
     });
     _messages.on<ClipboardChanged>(ui, [this](const ClipboardChanged& change) {
-        // What is copied out of sight of the technician stays there, however late its text comes.
+        // The text may come late. What the customer copied during a pause stays private.
         if (_clipboardOpened && (!change.copiedAfter || *change.copiedAfter > *_clipboardOpened))
             _session.clipboardChanged(change.text);
     });
@@ -108,7 +108,7 @@ void UiController::onSessionControllerDone(const common::AttendedStopReason& rea
     tellAccess();
 }
 
-// What it means for the customer is no part of the chat: it is said while it lasts.
+// These notices are no part of the chat: new windows read them only while they are true.
 void UiController::tellConnection() {
     const auto tell = [this](common::SystemMessageType type, common::SystemMessage message) {
         sendIfThere(SystemMessage{
@@ -132,8 +132,7 @@ void UiController::onSessionControllerFileBrowserPermissionRequest() {
     ask(FileBrowserPermissionRequest{_rights.technician(), _filesQuestion.ask()});
 }
 
-// By a question or by the sharing bar. "Resume Sharing" also takes back a "Not now" that the technician has
-// read.
+// "Resume Sharing" after a "Not now" answers the technician's request as well.
 void UiController::onAnswer(bool isYes, bool hasTimedOut) {
     if (_rights.stands(Obstacle::Asked) || (isYes && _isDeclined)) {
         _isDeclined = !isYes;
@@ -142,8 +141,8 @@ void UiController::onAnswer(bool isYes, bool hasTimedOut) {
     _rights.answer(isYes);
 }
 
-// The session asks again when a user interface comes. Until then the technician may have to sign in. The
-// windows say when the question is closed.
+// Without windows the question is not open: the technician may have to sign in first. New windows get it from
+// the session.
 void UiController::ask(const IpcMessage& question) {
     if (sendIfThere(question)) _rights.set(Obstacle::QuestionOpen, true);
 }
@@ -162,8 +161,8 @@ void UiController::onSessionControllerClipboardSyncToggled(bool isEnabled) {
     tellClipboard();
 }
 
-// Before anybody has come, and after the session, there is nobody to be paused. A technician on hold returns
-// at any moment.
+// The sharing bar is there from the first technician to the end of the session, also on hold: the technician
+// can return at any moment.
 void UiController::tellAccess() {
     const auto& technician = _rights.technician();
     const bool isSession = !_isOver && !_rights.stands(Obstacle::Ended);
@@ -181,7 +180,7 @@ void UiController::followClipboard() {
     if (!_clipboardOpened) _clipboardOpened = static_cast<std::int64_t>(GetTickCount64());
 }
 
-// Once it is on, its end empties the clipboard, be it that of the session.
+// This takes the right to change things: the end of the sharing empties the clipboard.
 void UiController::tellClipboard() {
     if (!_rights.may(consent::Right::Change) || _isClipboardToldShared == _isClipboardShared) return;
     _isClipboardToldShared = _isClipboardShared;

@@ -13,10 +13,10 @@
 
 namespace solvane::service {
 
-// Brings the session to the customer's user interface, and what the customer does there to the session.
+// Tells the customer's windows what happens in the session, and the session what the customer does there.
 class UiController final : private interprocess::IIpcControllerClient, private ISessionControllerClient {
 public:
-    // All but the last must outlive the object. `way` knows what keeps the client from the servers.
+    // All but the last must outlive the object. `way` knows why the client can't reach the servers.
     UiController(interprocess::IIpcController& ipcController, ISessionController& session,
                  consent::TechnicianRights& rights, std::shared_ptr<const network::INetworkConnectivity> way);
     ~UiController() override;
@@ -47,8 +47,8 @@ private:
     void tellAccess();
     void followClipboard();
     void tellClipboard();
-    // False when there are no windows. Later ones are told how things stand; what a technician wanted done is
-    // not for the user who signs in then.
+    // False when there are no windows. A message is not repeated for later ones: they may belong to another
+    // user.
     bool sendIfThere(const interprocess::ipcmessages::IpcMessage& message);
 
     interprocess::IIpcController& _ipcController;
@@ -58,18 +58,19 @@ private:
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
     interprocess::IpcMessageHandlers _messages;
     consent::CustomerQuestion _controlQuestion, _filesQuestion;
-    // The latest answer to a technician's question for control was a no.
+    // The latest answer to a technician's request for control was a no.
     bool _isDeclined = false;
-    // Nothing before there is a session that could be lost.
+    // Empty until the session has begun.
     std::optional<Connection> _connection;
     const std::shared_ptr<const network::INetworkConnectivity> _way;
-    // As the customer was told.
+    // The one that the customer has read of.
     network::Hindrance _hindrance = network::Hindrance::None;
-    // Since when the technician may have what the customer copies, while they may.
+    // Since when the technician may see the clipboard. Empty while it is closed.
     std::optional<std::int64_t> _clipboardOpened;
-    // The customer still reads that files are lost.
+    // The technician has ended the session. The windows stay open for a moment, so that the customer can read
+    // which files are lost.
     bool _isOver = false;
-    // As the technician wants it, and as the user interface was told; nothing before that.
+    // What the technician wants, and what the windows know. Empty before that.
     std::optional<bool> _isClipboardShared, _isClipboardToldShared;
     consent::TechnicianRights::Subscription _rightsChanges;
 };

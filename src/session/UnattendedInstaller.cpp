@@ -37,7 +37,7 @@ void removeInstaller() {
     std::filesystem::remove_all(installersFolder(), inUse);
 }
 
-// Other users of the computer can't put anything into it.
+// A folder that other users of the computer can't write to.
 std::filesystem::path makeFolder() {
     removeInstaller();
     const auto folder = installersFolder() / common::util::generateRandomString(8);
@@ -72,7 +72,7 @@ UnattendedInstaller::~UnattendedInstaller() {
     _session.removeObserver(this);
 }
 
-// An installer that replaces the agent of this very session ends the process that has started it.
+// An installer that replaces the agent of this session ends this process. The next one tells the result.
 void UnattendedInstaller::onSessionControllerConnected(const std::string&, std::uint16_t, const std::string&,
                                                        const std::string&) {
     if (!_isUnderWay && _sessionStore.hasValue(startedKey)) onEnd({});
@@ -80,7 +80,7 @@ void UnattendedInstaller::onSessionControllerConnected(const std::string&, std::
 
 void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std::string& url,
                                                                       const std::string& arguments) {
-    // One question is enough, and one installer: it may wait for an administrator's consent.
+    // The customer gets one question, and one installer. It may still wait for an administrator's consent.
     if (_isUnderWay) return;
     if (_isElevating()) return _session.sendUnattendedInstallStatus(UnattendedInstallState::Failed);
     _isUnderWay = true;
@@ -94,7 +94,8 @@ void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std:
     onSessionControllerMayAskCustomer();
 }
 
-// Windows that come later ask it anew. Until there are any the technician may have to sign in.
+// New windows get the question again. Without windows it is not open: the technician may have to sign in
+// first.
 void UnattendedInstaller::onSessionControllerMayAskCustomer() {
     if (!_request) return;
     if (!mayCustomerAllow()) {
@@ -108,8 +109,8 @@ void UnattendedInstaller::onSessionControllerMayAskCustomer() {
         _rights.set(consent::Obstacle::QuestionOpen, true);
 }
 
-// An agent is for all users of the computer. The user who has started a client had an administrator's consent
-// where that is needed; an agent's session begins with any user who sits there.
+// An agent is there for all users of the computer, so an administrator has to allow it. The user who has
+// started this client has already had an administrator's consent where that was needed.
 bool UnattendedInstaller::mayCustomerAllow() const {
     const bool isBeginner = !_params.getBool(param::SessionFromUA, false) &&
                             helper::HelperParams(_params).isStarter(_rights.customer());
@@ -119,7 +120,7 @@ bool UnattendedInstaller::mayCustomerAllow() const {
 void UnattendedInstaller::unattendedPermissionAnswer(
     const interprocess::ipcmessages::UnattendedPermissionResponse& answer) {
     const bool isAsked = _question.takes(answer);
-    // A yes to an older question.
+    // This is a yes to an older question.
     if (_request && !isAsked) return;
     const auto request = std::exchange(_request, std::nullopt);
     _session.tellQuestion(false);
@@ -154,7 +155,7 @@ void UnattendedInstaller::install(const Request& request) {
         });
 }
 
-// Before that, an administrator can still refuse it.
+// Only the end of the installer tells whether an administrator has agreed.
 void UnattendedInstaller::onInstallerEnded() {
     const int code = common::util::waitForProcessExitCodeWithTimeout(_installer->get(), 0);
     onEnd(code == 0 ? std::string() : "The unattended installer failed with code " + std::to_string(code));

@@ -22,28 +22,29 @@ class IQtNetworkPlugin;
 
 namespace solvane::service {
 
-// Brings unattended access to the customer's computer when the technician asks for it and the customer
-// agrees: fetches the agent's installer and starts it, if the signer of this client has signed it.
+// Installs the agent when the technician asks for it and the customer agrees. The installer comes from the
+// servers, and starts only with the signature of this client's signer.
 //
 // Lives on the main thread.
 class UnattendedInstaller final : private ISessionControllerClient {
 public:
-    // All must outlive the object. Nobody is asked while `isElevating`: the question ends with this process.
+    // All must outlive the object. While `isElevating`, the customer is not asked: this process ends soon,
+    // and the question with it.
     UnattendedInstaller(ISessionController& session, consent::TechnicianRights& rights,
                         interprocess::IIpcController& ipcController, common::IParams& params,
                         common::ISafeStore& sessionStore, IQtNetworkPlugin& platform,
                         common::ITaskScheduler& scheduler, std::function<bool()> isElevating);
     ~UnattendedInstaller() override;
 
-    // The customer's.
+    // The customer's answer.
     void unattendedPermissionAnswer(const interprocess::ipcmessages::UnattendedPermissionResponse& answer);
-    // From the question to the installer's end, or a no.
+    // True from the question until the customer's no or the end of the installer.
     bool isUnderWay() const { return _isUnderWay; }
 
 private:
     struct Request {
         std::string url;
-        // As the installer's command line has them.
+        // For the command line of the installer.
         std::wstring arguments;
     };
 
@@ -67,7 +68,7 @@ private:
     common::Logger _logger{"UnattendedInstaller"};
     const std::function<bool()> _isElevating;
     bool _isUnderWay = false;
-    // While the customer is being asked.
+    // The request that the customer is being asked about.
     std::optional<Request> _request;
     consent::CustomerQuestion _question;
     const std::unique_ptr<common::IDownloader> _downloader;

@@ -6,12 +6,12 @@
 
 namespace solvane::service {
 
-// What is done with the members of one union of the protocol. A row names the member's table:
+// The handlers for the members of a union of the protocol. Each row names the table of a member:
 //
 //     UnionHandlers<CustomerCommand, CustomerCommandTraits> commands;
 //     commands.on<SetBlankScreen>([](const SetBlankScreen& command) { ... });
 //
-// Whatever else the handlers are to know follows the table.
+// `Context` are further arguments of each handler.
 template <typename Member, template <typename> class Traits, typename... Context>
 class UnionHandlers {
 public:
@@ -25,7 +25,7 @@ public:
         };
     }
 
-    // A verified buffer may still name a member and hold none.
+    // A verified buffer can still name a member whose table is missing.
     Result handle(Member member, const void* table, Context... context) const {
         const auto found = _handlers.find(member);
         if (found == _handlers.end()) return Result::NoHandler;

@@ -11,17 +11,17 @@
 
 namespace solvane::service {
 
-// Does beside the main thread what would block it. Jobs do not wait for each other.
+// Runs jobs that would block the main thread, each on a thread of its own.
 class Worker {
 public:
     explicit Worker(std::unique_ptr<common::ITaskQueue> queue) : _queue(std::move(queue)) {}
-    // Waits for the jobs that are under way. Nobody hears of them any more.
+    // Waits for the jobs that still run. Their `done` is not called.
     ~Worker() {
         _jobs.clear();
         _queue->finish([] {}, true);
     }
 
-    // What the job returns comes back in a task.
+    // Runs `job` on another thread, and then `done` with its result on the main thread.
     template <typename Job, typename Done>
     void run(Job job, Done done) {
         const auto isOver = [](const auto& each) {

@@ -78,7 +78,7 @@ private:
         // Nobody has told the main process.
         {"writes-no", [this](const auto&) { word().add(No::Refused); }},
         {"writes-end", [this](const auto&) { word().add(No::Ended); }},
-        {"heeds", [this](const auto&) { _rights->heed(); }},
+        {"heeds", [this](const auto&) { _rights->readWord(); }},
         {"ends", obstacle(Obstacle::Ended, true)},
         {"question", obstacle(Obstacle::QuestionOpen, true)},
         {"answered", obstacle(Obstacle::QuestionOpen, false)},
