@@ -19,7 +19,6 @@ constexpr std::size_t leastSize = 1024;
 constexpr std::size_t mostKeptBytes = 512 << 10;
 constexpr char storeKey[] = "Chat";
 constexpr char member[] = "items";
-constexpr char customerKey[] = "ChatCustomer";
 constexpr char readersKey[] = "ChatReaders";
 
 const std::string& idOf(const interprocess::ipcmessages::IpcMessage& item) {

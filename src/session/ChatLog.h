@@ -31,6 +31,9 @@ public:
     // What the servers tell after a cut is for the user who was there before it, so another one counts as the
     // customer only once the link is back.
     void setCustomer(const std::string& user, bool isLinked);
+    // The computer's screen goes to another user while the link is there, so the next process gives what it
+    // has missed to that user.
+    void forgetCustomer() { _answers.removeValue(customerKey); }
     // The user has written or sent this, and another one may be there when the servers return it.
     void keepFor(const std::string& user, const std::string& id);
 
@@ -64,6 +67,7 @@ public:
 
 private:
     using IpcMessage = interprocess::ipcmessages::IpcMessage;
+    static constexpr char customerKey[] = "ChatCustomer";
     struct File {
         std::size_t place;
         common::FileTransferInfo now;

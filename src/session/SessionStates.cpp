@@ -320,6 +320,7 @@ SessionController::State SessionController::stopEarly(StopType type) {
 
 SessionController::State SessionController::enterDisconnecting(StopType type) {
     _logger.info("stop session: '%s'", common::toString(type));
+    if (type == StopType::SessionChange && _isAccepted) _chat.forgetCustomer();
     endChecks();
     _stopType = type;
     _taskQueue->push(

@@ -153,6 +153,12 @@ TEST_CASE("What the service gets late is in the chat of whoever has sent it, and
     all.push_back(chat("6", 6, MessageSource::Technician, "For Paula"));
     goOnAs("Quinn", all, {"So do I.", "For Quinn"});
     CHECK(test.shownChat() == Texts{"So do I.", "For Quinn"});
+    // Where the link is there until the user changes, it is for the next one.
+    test.session->stopSession(StopType::SessionChange);
+    test.settle();
+    all.push_back(chat("7", 7, MessageSource::Technician, "Who are you?"));
+    goOnAs("Rita", all, {});
+    CHECK(test.shownChat() == Texts{"Who are you?"});
 }
 
 TEST_CASE("An endless line is cut where a character ends, and one that a customer can write is not") {
