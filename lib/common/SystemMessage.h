@@ -31,18 +31,19 @@ enum class SystemMessage : std::int32_t {
 
 // What a line is about decides how the chat shows it:
 //
-// | Topic     | The line                                                                           |
-// |-----------|------------------------------------------------------------------------------------|
-// | Event     | tells what has happened, and stays in the chat                                     |
-// | Access    | tells what the customer lets the technician do, and stays in the chat              |
-// | Link      | tells of the link to the servers, and stands below the chat until they are reached |
-// | Hindrance | tells why the servers are not reached; only the latest one stands below the chat   |
-// | End       | stands below the chat for good, and the customer can write no more                 |
-enum class SystemMessageTopic { Event, Access, Link, Hindrance, End };
+// | Topic     | The line                                                                              |
+// |-----------|---------------------------------------------------------------------------------------|
+// | Event     | tells what has happened, and stays in the chat                                        |
+// | Access    | tells what the customer lets the technician do, and stays in the chat                 |
+// | Hindrance | tells why the servers are not reached, and stands below the chat until they are again |
+// | End       | stands below the chat for good, and the customer can write no more                    |
+enum class SystemMessageTopic { Event, Access, Hindrance, End };
 
 constexpr SystemMessageTopic topicOf(SystemMessage message) {
     // Without a default, the compiler asks for the topic of each new line.
     switch (message) {
+        case SystemMessage::SessionDisconnected:
+        case SystemMessage::SessionReconnecting:
         case SystemMessage::SessionRecording:
         case SystemMessage::SessionRecordingStopped:
         case SystemMessage::SessionTransferred:
@@ -53,9 +54,6 @@ constexpr SystemMessageTopic topicOf(SystemMessage message) {
         case SystemMessage::ScreenSharingResumed:
         case SystemMessage::ControlResumed:
             return SystemMessageTopic::Access;
-        case SystemMessage::SessionDisconnected:
-        case SystemMessage::SessionReconnecting:
-            return SystemMessageTopic::Link;
         case SystemMessage::NoNetwork:
         case SystemMessage::ProxySilent:
         case SystemMessage::ProxyPasswordNeeded:

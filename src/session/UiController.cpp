@@ -89,18 +89,24 @@ UiController::~UiController() {
 }
 
 void UiController::onSessionControllerConnecting(bool isReconnecting) {
+    if (isReconnecting && _connection != Connection::Reconnecting) {
+        const auto tell = [this](common::SystemMessageType type, common::SystemMessage message) {
+            _session.sendSystemMessageToUi(type, message, common::util::generateUuid(),
+                                           common::util::getCurrentTimeMillis(), {});
+        };
+        tell(common::SystemMessageType::Alert, common::SystemMessage::SessionDisconnected);
+        tellConnection(Connection::Reconnecting);
+        tell(common::SystemMessageType::Success, common::SystemMessage::SessionReconnecting);
+    }
     const auto hindrance = _way->GetHindrance();
-    const bool isNew =
-        hindrance != network::Hindrance::None && std::exchange(_hindrance, hindrance) != hindrance;
-    const bool isLost = isReconnecting && _connection != Connection::Reconnecting;
-    if (isLost) _connection = Connection::Reconnecting;
-    if (isNew || isLost) tellConnection();
+    if (hindrance != network::Hindrance::None && std::exchange(_hindrance, hindrance) != hindrance)
+        tellHindrance();
 }
 
 void UiController::onSessionControllerConnected(const std::string&, std::uint16_t, const std::string&,
                                                 const std::string&) {
     _hindrance = network::Hindrance::None;
-    if (std::exchange(_connection, Connection::Connected) != Connection::Connected) tellConnection();
+    if (_connection != Connection::Connected) tellConnection(Connection::Connected);
 }
 
 void UiController::onSessionControllerDone(const common::AttendedStopReason& reason) {
@@ -108,18 +114,18 @@ void UiController::onSessionControllerDone(const common::AttendedStopReason& rea
     tellAccess();
 }
 
-// These notices are no part of the chat: new windows read them only while they are true.
-void UiController::tellConnection() {
-    const auto tell = [this](common::SystemMessageType type, common::SystemMessage message) {
-        sendIfThere(SystemMessage{
-            common::util::getCurrentTimeMillis(), common::util::generateUuid(), type, message, {}});
-    };
-    const bool isLost = _connection == Connection::Reconnecting;
-    if (isLost) tell(common::SystemMessageType::Alert, common::SystemMessage::SessionDisconnected);
-    if (_connection) sendIfThere(AttendedConnectionState{*_connection});
-    if (isLost) tell(common::SystemMessageType::Success, common::SystemMessage::SessionReconnecting);
-    if (_hindrance != network::Hindrance::None)
-        tell(common::SystemMessageType::Alert, hindranceMessages[static_cast<std::size_t>(_hindrance)]);
+void UiController::tellConnection(Connection connection) {
+    _connection = connection;
+    sendIfThere(AttendedConnectionState{connection});
+}
+
+// No part of the chat: it is said while it lasts.
+void UiController::tellHindrance() {
+    sendIfThere(SystemMessage{common::util::getCurrentTimeMillis(),
+                              common::util::generateUuid(),
+                              common::SystemMessageType::Alert,
+                              hindranceMessages[static_cast<std::size_t>(_hindrance)],
+                              {}});
 }
 
 void UiController::onSessionControllerRemoteControlPermissionRequest(const std::string& technician) {
@@ -196,7 +202,8 @@ void UiController::onIpcClientConnected(const std::string& name) {
     if (helper::toApplicationType(name) != ApplicationType::AttendedUi) return;
     using namespace common::metrics;
     _metrics.report({tags::healthUiConnected, {{names::version, common::clientVersion}}});
-    tellConnection();
+    if (_connection) tellConnection(*_connection);
+    if (_hindrance != network::Hindrance::None) tellHindrance();
     tellAccess();
     _isClipboardToldShared.reset();
     tellClipboard();

@@ -41,7 +41,8 @@ private:
         _messages.handle(from, json, _logger);
     }
 
-    void tellConnection();
+    void tellConnection(Connection connection);
+    void tellHindrance();
     void ask(const interprocess::ipcmessages::IpcMessage& question);
     void onAnswer(bool isYes, bool hasTimedOut);
     void tellAccess();

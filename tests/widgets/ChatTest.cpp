@@ -440,44 +440,36 @@ TEST_CASE_METHOD(ChatFixture, "a screen reader says what is new, and not what wa
 }
 
 TEST_CASE_METHOD(ChatFixture,
-                 "while the link is cut the customer writes on, and reads what is so until it ends") {
+                 "while the link is cut the customer writes on, and each cut stays in the chat") {
     window.show();
     auto* const input = find<QTextEdit>("userInput");
     const auto now = QDateTime::currentMSecsSinceEpoch();
     chat.addMessage("Ann", "Hello", false, now, false);
-    // Two cuts, and the first is told twice: by each of two processes.
-    for (const int times : {2, 1}) {
-        for (int i = 0; i < times; ++i) {
-            chat.addSystemMessage(SystemMessageType::Alert, SystemMessage::SessionDisconnected, now, {});
-            window.reconnecting();
-            chat.addSystemMessage(SystemMessageType::Success, SystemMessage::SessionReconnecting, now, {});
-        }
+    for (int cuts = 1; cuts <= 2; ++cuts) {
+        chat.addSystemMessage(SystemMessageType::Alert, SystemMessage::SessionDisconnected, now, {});
+        window.reconnecting();
+        chat.addSystemMessage(SystemMessageType::Success, SystemMessage::SessionReconnecting, now, {});
         settle();
         CHECK(input->isEnabled());
         CHECK(input->placeholderText() == "Reconnecting...");
-        chat.addMessage("Ann", "written before", false, now, false);
-        CHECK(lines().mid(lines().size() - 3) ==
-              QStringList{"written before", "Session temporarily suspended due to connection issues.",
-                          "Session reconnecting..."});
         window.connected();
         settle();
-        CHECK(lines().last() == "written before");
+        CHECK(lines().count("Session temporarily suspended due to connection issues.") == cuts);
+        CHECK(lines().last() == "Session reconnecting...");
         CHECK(window.findChild<Announcement*>()->accessibleName() == "Session connected.");
         CHECK(input->placeholderText() == "Enter your message here");
     }
 }
 
-TEST_CASE_METHOD(ChatFixture,
-                 "what is in the way takes the former one's place, and a void key that of them all") {
+TEST_CASE_METHOD(ChatFixture, "what is in the way takes the former one's place") {
     window.show();
     const auto tell = [&](SystemMessage message) {
         chat.addSystemMessage(SystemMessageType::Alert, message, 0, {});
         settle();
     };
-    tell(SystemMessage::SessionReconnecting);
     tell(SystemMessage::NoNetwork);
     tell(SystemMessage::ProxyForbids);
-    CHECK(lines().size() == 2);
+    CHECK(lines().size() == 1);
     CHECK(lines().last().startsWith("This network blocks"));
     tell(SystemMessage::SupportKeyUnknown);
     CHECK(lines().size() == 1);

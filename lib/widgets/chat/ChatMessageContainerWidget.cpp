@@ -125,7 +125,7 @@ void ChatMessageContainerWidget::addSystemMessage(const common::SystemMessageTyp
         if (isNews && _isSeen) _announcement->say(text);
         if (isNews && !_isSeen) notify(QCoreApplication::translate("QAction", "QMSG_ATTENDED_TITLE"), text);
         const auto topic = common::topicOf(message);
-        if (topic != Topic::Event && topic != Topic::Access) return addLinkNotice(message, text);
+        if (topic == Topic::Hindrance || topic == Topic::End) return showHindrance(message, text);
         auto* const notice = createSystemMessageItem(time);
         notice->setIcon(_theme.asset(iconName(type)));
         notice->setText(text);
@@ -133,30 +133,19 @@ void ChatMessageContainerWidget::addSystemMessage(const common::SystemMessageTyp
     });
 }
 
-void ChatMessageContainerWidget::addLinkNotice(common::SystemMessage message, const QString& text) {
-    const auto topic = common::topicOf(message);
-    const auto isFormer = [&](const auto& notice) {
-        return notice.first != message &&
-               (topic == Topic::End ||
-                (topic == Topic::Hindrance && common::topicOf(notice.first) != Topic::Link));
-    };
-    _linkNotices.erase(std::remove_if(_linkNotices.begin(), _linkNotices.end(), isFormer),
-                       _linkNotices.end());
-    const auto isSame = [&](const auto& notice) { return notice.first == message; };
-    if (std::any_of(_linkNotices.begin(), _linkNotices.end(), isSame)) return;
-    _linkNotices.emplace_back(message, text);
+void ChatMessageContainerWidget::showHindrance(common::SystemMessage message, const QString& text) {
+    if (_hindrance && _hindrance->first == message) return;
+    _hindrance = {message, text};
     showPresent();
 }
 
 bool ChatMessageContainerWidget::isOver() const {
-    return !_linkNotices.empty() && common::topicOf(_linkNotices.back().first) == Topic::End;
+    return _hindrance && common::topicOf(_hindrance->first) == Topic::End;
 }
 
-void ChatMessageContainerWidget::endLinkNotices() {
-    if (_linkNotices.empty()) return;
-    _linkNotices.clear();
+void ChatMessageContainerWidget::endHindrance() {
     _announcement->say(tr("QMSG_SESSION_CONNECTED"));
-    showPresent();
+    if (std::exchange(_hindrance, std::nullopt)) showPresent();
 }
 
 void ChatMessageContainerWidget::showUnsentLines(const std::vector<std::string>& lines) {
@@ -170,7 +159,7 @@ void ChatMessageContainerWidget::showUnsentLines(const std::vector<std::string>&
 }
 
 void ChatMessageContainerWidget::showPresent() {
-    if (_unsentLines.empty() && _linkNotices.empty()) return setFooter(nullptr);
+    if (_unsentLines.empty() && !_hindrance) return setFooter(nullptr);
     auto* const present = new ChatColumn({}, spacing, this);
     const auto now = QDateTime::currentMSecsSinceEpoch();
     if (!_unsentLines.empty()) {
@@ -181,10 +170,10 @@ void ChatMessageContainerWidget::showPresent() {
         }
         present->append(group);
     }
-    for (const auto& [message, text] : _linkNotices) {
+    if (_hindrance) {
         auto* const notice = new SystemMessageItem(_theme, present);
         notice->setIcon(_theme.asset(iconName(common::SystemMessageType::Alert)));
-        notice->setText(text);
+        notice->setText(_hindrance->second);
         present->append(notice);
     }
     setFooter(present);

@@ -2,6 +2,8 @@
 
 #include <map>
 #include <memory>
+#include <optional>
+#include <utility>
 
 #include <QSystemTrayIcon>
 #include <QTimer>
@@ -30,8 +32,8 @@ public:
     bool isAnyFileUnderWay() const;
     // Whether the session has ended for good, so that the customer can write no more.
     bool isOver() const;
-    // Takes away the lines about the servers, which are reached again.
-    void endLinkNotices();
+    // Takes away the line about the servers, which are reached again.
+    void endHindrance();
 
     // IMessageContainer
     void addMessage(const std::string& sender, const std::string& message, bool ownMessage, std::int64_t time,
@@ -62,7 +64,7 @@ private:
     };
 
     void addPassage(const QString& sender, const Passage& passage, bool isOwn, qint64 time, bool isNews);
-    void addLinkNotice(common::SystemMessage message, const QString& text);
+    void showHindrance(common::SystemMessage message, const QString& text);
     void showPresent();
     void addFileNow(const common::FileTransferInfo& info, bool isHistory);
     SystemMessageItem* createSystemMessageItem(qint64 time);
@@ -80,7 +82,7 @@ private:
     ChatMessageGroupWidget* _lastGroup = nullptr;
     // These stand below the chat for as long as they are true.
     std::vector<std::string> _unsentLines;
-    std::vector<std::pair<common::SystemMessage, QString>> _linkNotices;
+    std::optional<std::pair<common::SystemMessage, QString>> _hindrance;
     QTimer _unsentPause;
     std::map<std::string, Transfer> _transfers;
     std::function<void(const std::string&)> _onCancel;

@@ -185,7 +185,7 @@ void MainWindow::connected() {
 
 void MainWindow::setConnected(bool isConnected) {
     _input->showReconnecting(!isConnected);
-    if (isConnected) _messages->endLinkNotices();
+    if (isConnected) _messages->endHindrance();
 }
 
 // Lets the Tab key reach a file's buttons in the order in which they stand in the chat.
