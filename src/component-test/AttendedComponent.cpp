@@ -77,7 +77,9 @@ void AttendedComponent::sendAsPage(const Bytes& message) {
 bool AttendedComponent::start() {
     _logger.debug("Starting Attended component..");
     connect();
-    return ComponentTestHelper::startMainProcess(Kind::Attended);
+    const auto folder = text::toWide(common::util::getModuleDirectory().generic_string());
+    return ComponentTestHelper::startProcess(helper::GetExecutableName(Kind::Attended), {}, folder, false) !=
+           0;
 }
 
 void AttendedComponent::connect() {

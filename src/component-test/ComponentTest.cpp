@@ -320,8 +320,12 @@ void ComponentTest::writeTestParameters(Kind type) {
     params.setValue(param::CompanyId, common::util::generateRandomString(19));
     params.setValue(param::SessionId, id);
     params.setValue(param::WebsocketUrl, "wss://" + _servers->address() + "/session");
+    params.setValue(param::MonitoringUrl, servers);
     params.setValue(param::BaseUrl, servers);
     params.setValue(param::WebsiteUrl, servers);
+    params.setValue(param::NoDel, "1");
+    params.setValue(param::LogLevel, "1");
+    if (!isAttended) params.setValue(param::regsvc, "1");
     if (type == Kind::CustomerAttendedApp) params.setValue(param::Offline, "1");
 }
 

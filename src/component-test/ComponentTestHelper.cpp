@@ -8,8 +8,6 @@
 
 #include "common/Folders.h"
 #include "common/logging/Logger.h"
-#include "common/params/JsonFileParams.h"
-#include "common/params/Parameters.h"
 #include "system/ProgramStart.h"
 #include "system/SessionProcesses.h"
 #include "text/Text.h"
@@ -64,17 +62,6 @@ std::uint32_t startProcess(const std::wstring& file, const std::wstring& paramet
     logger.info("Process (%s) successfully started with %d id and %s parameters.", text::toUtf8(file).c_str(),
                 id, text::toUtf8(parameters).c_str());
     return id;
-}
-
-bool startMainProcess(ApplicationType type) {
-    const common::JsonFileParams source(L"component-test.json", common::IParams::AccessLevel::ReadOnly);
-    const bool isAgent = type != ApplicationType::Attended;
-    const auto parameters =
-        L"-NoDel -LogLevel 1 -InstallationId " + text::toWide(source.getValue(param::InstallationId)) +
-        (isAgent ? L" -regsvc" : L"") +
-        (source.getBool(param::IpcOverLocalSocket, true) ? L"" : L" -IpcOverLocalSocket 0");
-    const auto folder = text::toWide(common::util::getModuleDirectory().generic_string());
-    return startProcess(helper::GetExecutableName(type), parameters, folder, isAgent) != 0;
 }
 
 bool simulateReboot(ApplicationType type, bool isService) {

@@ -20,9 +20,6 @@ void pause(int seconds);
 std::uint32_t startProcess(const std::wstring& file, const std::wstring& parameters,
                            const std::wstring& folder, bool isElevated);
 
-// Starts the client as its installer does, with parameters that only the client may set.
-bool startMainProcess(helper::ApplicationType type);
-
 // Takes the component's processes through a simulated restart of the computer. For a Windows service, this is
 // only the process checker. Returns false when a process is missing or has not ended.
 bool simulateReboot(helper::ApplicationType type, bool isService);

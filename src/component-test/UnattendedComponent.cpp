@@ -66,7 +66,8 @@ UnattendedComponent::~UnattendedComponent() {
 
 void UnattendedComponent::start() {
     connect();
-    if (!ComponentTestHelper::startMainProcess(_type))
+    const auto folder = text::toWide(common::util::getModuleDirectory().generic_string());
+    if (ComponentTestHelper::startProcess(helper::GetExecutableName(_type), {}, folder, true) == 0)
         _logger.error("Could not start %s component.", helper::toString(_type));
 }
 
