@@ -301,7 +301,7 @@ void Session::takeAnswer(protocol::PermissionResponse response) {
     if (_facts.device && _answer == Answer::NoUser) _answer = Answer::Accepted;
     if (_facts.device && _answer == Answer::Accepted && _stage == Stage::Arrived) pickUp(_facts.technician);
     if (_resumesAfterAnswer && _stage == Stage::OnHold) resume();
-    // The client asks the customer by itself when another technician takes over.
+    // The answer may cross the pick-up.
     if (_stage == Stage::PickedUp) share();
     tellState();
 }
@@ -322,6 +322,11 @@ void Session::takeEvent(const protocol::CustomerSessionEventPayload& event) {
         happen(remoteAccess, {{"event_type", isPaused ? "Paused" : "Resumed"},
                               {"event", Json{}},
                               {"remote_access_type", static_cast<int>(sharing->remote_access_type())}});
+        // Who helps has asked for no answer, and hears of a former no like this.
+        if (isPaused || _stage != Stage::PickedUp) return;
+        _isRefused = false;
+        _answer = Answer::Accepted;
+        share();
     } else if (const auto* const file = event.event_as_FileTransferEventPayload()) {
         takeFileEvent(*file);
     } else if (event.event_type() == protocol::CustomerSessionEvent::CustomerEndedSession) {

@@ -44,16 +44,11 @@ void IncomingMessages::addCustomerCommands() {
             wipe(password);
         },
         [this](const auto&) { _session.sendServiceStatus(ElevationFailed{true}); });
-    commands.on<UnattendedInstallRequest>(
-        Right::AskCustomer,
-        [this](const UnattendedInstallRequest& request) {
-            _session.notify(&Client::onSessionControllerUnattendedInstallRequest,
-                            flatbuffers::GetCstring(request.download_url()),
-                            flatbuffers::GetCstring(request.additional_cmd_args()));
-        },
-        [this](const auto&) {
-            _session.sendUnattendedInstallStatus(SolvaneProtocol::UnattendedInstallState::Failed);
-        });
+    commands.on<UnattendedInstallRequest>(noRight, [this](const UnattendedInstallRequest& request) {
+        _session.notify(&Client::onSessionControllerUnattendedInstallRequest,
+                        flatbuffers::GetCstring(request.download_url()),
+                        flatbuffers::GetCstring(request.additional_cmd_args()));
+    });
     // This signs no user in yet.
     commands.on<CheckVDKV4StoredCredentials>(noRight, [this](const CheckVDKV4StoredCredentials& command) {
         std::string text = flatbuffers::GetCstring(command.credential());
@@ -99,9 +94,7 @@ void IncomingMessages::addFileBrowserCommands() {
             _session.sendRequestedFile(flatbuffers::GetString(command.path()));
         },
         [this](const auto&) { _session.declineFiles(); });
-    commands.on<RequestPermission>(
-        Right::AskCustomer, [this](const auto&) { _session.requestFileBrowserPermission(); },
-        [this](const auto&) { _session.declineFiles(); });
+    commands.on<RequestPermission>(noRight, [this](const auto&) { _session.requestFileBrowserPermission(); });
 }
 
 } // namespace solvane::service

@@ -11,13 +11,6 @@ namespace solvane::service {
 using namespace SolvaneProtocol;
 using Event = ISessionController::Event;
 
-namespace {
-
-// A signal takes some thousand bytes.
-constexpr std::size_t longestSignal = 1 << 20;
-
-} // namespace
-
 IncomingMessages::IncomingMessages(SessionController& session, ISessionParams& params,
                                    consent::TechnicianRights& rights, common::ITaskQueue& queue,
                                    common::ILogger& logger)
@@ -50,12 +43,9 @@ void IncomingMessages::addPayloads() {
     _payloads.on<SessionEventPayload>(
         noRight, [this](const SessionEventPayload& event) { onSessionEvent(event, false); });
     _payloads.on<MediaMessage>(noRight, [this](const MediaMessage& message) {
-        // While it reads an endless signal, the process would not hear the customer.
-        const auto signal = flatbuffers::GetString(message.message());
-        if (signal.size() > longestSignal) return _logger.warning("A signal is too long");
         // Not in a task: a signal that comes on hold would reach the remote control of the technician who
         // returns meanwhile.
-        _session.raise(Event::ReceiveMediaMessage, signal);
+        _session.raise(Event::ReceiveMediaMessage, flatbuffers::GetString(message.message()));
     });
     _payloads.on<RebootRequest>(
         Right::Change,

@@ -92,7 +92,6 @@ private:
     // The first message is being handled, which takes several tasks for a long history.
     std::deque<common::Bytes> _waiting;
     bool _isShowingHistory = false;
-    int _acceptedLink = -1;
     // Whether a technician helps, by the events so far.
     bool _isHelping = false;
 };

@@ -51,13 +51,16 @@ const remoteaccess::RemoteAccessInitiator* initiatorOf(const SessionEventPayload
 std::vector<const SessionEventPayload*> eventsToReplay(const std::vector<const SessionEventPayload*>& missed,
                                                        const std::string& lastKnownId) {
     using Position = std::size_t;
-    // Only the latest event of each kind counts.
+    // Of each other kind, only the latest event counts.
     std::map<std::pair<SessionEvent, std::int16_t>, Position> latest;
+    std::vector<Position> positions;
     bool isNew = false;
     for (Position i = 0; i < missed.size(); ++i) {
         const auto& event = *missed[i];
         switch (event.event_type()) {
             case SessionEvent::PickedUp:
+                positions.push_back(i);
+                break;
             case SessionEvent::PutOnTechnicalHold:
             case SessionEvent::ReturnedFromTechnicalHold:
             case SessionEvent::ClipboardSyncToggled:
@@ -69,7 +72,6 @@ std::vector<const SessionEventPayload*> eventsToReplay(const std::vector<const S
         }
         isNew = isNew || beginningOf(event.id()) == lastKnownId;
     }
-    std::vector<Position> positions;
     for (const auto& [kind, position] : latest) positions.push_back(position);
     std::sort(positions.begin(), positions.end(), [&](Position one, Position other) {
         return std::pair(missed[one]->time(), one) < std::pair(missed[other]->time(), other);
@@ -89,9 +91,6 @@ std::int64_t IncomingMessages::toMilliseconds(std::int64_t seconds) {
 }
 
 void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepted& accepted) {
-    // A second one would begin the remote control anew.
-    if (std::exchange(_acceptedLink, _session.link()) == _session.link())
-        return _logger.warning("The service takes us back once more, without having been asked");
     // The missed events tell whether a technician still helps.
     _rights.set(consent::Obstacle::NobodyHelps, true);
     if (!accepted.missed_events()) {

@@ -128,7 +128,7 @@ void ServiceApplication::reportStart() {
     const SystemInformation system;
     _metrics.report({tags::healthServiceStarting,
                      {{names::version, common::clientVersion},
-                      {names::serviceMode, _params.getBool(param::Service, false)},
+                      {names::serviceMode, int{_params.getBool(param::Service, false)}},
                       {names::serviceName, _params.getValue(param::ServiceName)},
                       {names::installationId, _params.getValue(param::InstallationId)},
                       {names::hostName, _params.getValue(param::HostName)},

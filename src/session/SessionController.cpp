@@ -55,7 +55,7 @@ SessionController::SessionController(common::ITaskScheduler& scheduler,
     _rights.set(Obstacle::TechnicianShows, _params.getAgentScreenShareStarted());
     _isOver = _rights.stands(Obstacle::Ended);
     _isPauseTold = _rights.stands(Obstacle::Refused);
-    _pauses.set(PauseReason::PermissionQuestion, _rights.stands(Obstacle::QuestionOpen));
+    _isPermissionAwaited = _rights.stands(Obstacle::Asked);
     _chat.setCustomer(_rights.customer(), _isAccepted);
     _rightsChanges = _rights.onChange([this] { onRightsChanged(); });
 }

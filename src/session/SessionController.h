@@ -73,7 +73,7 @@ public:
     void remoteControlAnswered(bool isDeclined, bool hasTimedOut) override;
     void clipboardChanged(const std::string& text) override;
     void forcePaste() override { post(Event::ForcePaste); }
-    void requestFileBrowserPermission() override { post(Event::FileBrowserPermissionRequest); }
+    void requestFileBrowserPermission() override;
     void filesAnswered(bool isAllowed) override { post(Event::FileBrowserPermissionResponse, isAllowed); }
     void requestFileSend(const std::string& path) override { post(Event::FileSendRequest, path); }
     void cancelFileSend(const std::string& guid) override { post(Event::FileSendCancelled, guid); }
@@ -127,6 +127,8 @@ public:
     void askCustomer(const std::string& technician);
     // A technician helps, so the answer to the former question is not sent again.
     void forgetPermissionAnswer() { _permissionAnswer = {}; }
+    // A technician has picked the session up without waiting for an answer.
+    void endPermissionRequest() { _isPermissionAwaited = false; }
     // A remote access has begun. The chat tells the customer.
     void accessBegins(bool isHistory);
     void sendFolderContent(const std::string& path);
@@ -259,8 +261,11 @@ private:
 
     RemoteControlPauses _pauses;
     bool _isPauseTold = false;
+    // The technician helps already, and waits for the customer's answer.
+    bool _isWaitedFor = false;
     // The customer has ended the session, perhaps in the former process.
     bool _isOver = false;
+    bool _isPermissionAwaited = false;
     // Sent again over each new link until a technician helps: the last link may have died with it.
     Bytes _permissionAnswer;
     // The technician who waits for the customer's answer about the files.

@@ -31,7 +31,8 @@ void IncomingMessages::addSessionEvents() {
     using namespace sessionevents;
     auto& events = _sessionEvents;
     events.on<PickedUp>([this](const PickedUp& event, const auto&, bool isHistory) {
-        if (!isHistory) setTechnician(beginningOf(event.technician_name()));
+        if (!isHistory && event.technician_name()) setTechnician(beginningOf(event.technician_name()));
+        if (!isHistory) _session.endPermissionRequest();
         setHelping(true, isHistory);
     });
     events.on<PutOnTechnicalHold>(
@@ -39,7 +40,7 @@ void IncomingMessages::addSessionEvents() {
     events.on<ReturnedFromTechnicalHold>(
         [this](const auto&, const auto&, bool isHistory) { setHelping(true, isHistory); });
     events.on<Transferred>([this](const Transferred& event, const auto&, bool isHistory) {
-        if (!isHistory) setTechnician(beginningOf(event.technician_name()));
+        if (!isHistory && event.technician_name()) setTechnician(beginningOf(event.technician_name()));
     });
     events.on<Ended>([this](const Ended& event, const auto&, bool) {
         _session.post(Event::Ended, event.reason());

@@ -14,13 +14,18 @@ using SolvaneProtocol::FileBrowserPermissionState;
 
 // -- Permission to look around
 
+void SessionController::requestFileBrowserPermission() {
+    send(ComposeFileBrowserPermission(FileBrowserPermissionState::Asking));
+    post(Event::FileBrowserPermissionRequest);
+}
+
 SessionController::State SessionController::askForFiles() {
     if (!_params.hasCustomer())
         return relay(ComposeFileBrowserPermission(FileBrowserPermissionState::Granted));
     if (_logonScreen.isUserAway()) return declineFiles();
-    send(ComposeFileBrowserPermission(FileBrowserPermissionState::Asking));
-    if (std::exchange(_filesAskedFor, _rights.technician()) == _rights.technician()) return _machine.state();
-    notify(&Client::onSessionControllerFileBrowserPermissionRequest);
+    const bool isAsked = std::exchange(_filesAskedFor, _rights.technician()) == _rights.technician();
+    if (!isAsked) notify(&Client::onSessionControllerFileBrowserPermissionRequest);
+    tellQuestion(true);
     // Each new request closes the files until its answer.
     _rights.set(Obstacle::FilesNotAllowed, true);
     return _machine.state();
@@ -32,6 +37,7 @@ SessionController::State SessionController::declineFiles() {
 
 SessionController::State SessionController::onFilesAnswer(bool isAllowed) {
     const auto technician = std::exchange(_filesAskedFor, std::nullopt);
+    tellQuestion(false);
     _rights.set(Obstacle::FilesNotAllowed, !isAllowed || technician != _rights.technician());
     _isFileAnswerUnsaid = true;
     if (_isAccepted) sayFilesAnswer();

@@ -112,7 +112,6 @@ void SessionController::onAccepted(int link) {
         if (link != _link) return;
         _isAccepted = _isChatKnown = true;
         _chat.setCustomer(_rights.customer(), _isAccepted);
-        _connectionController->resetBackoff();
         _unreturnedLines.onChatKnown();
         for (const auto& line : _unreturnedLines.all())
             send(ComposeChatMessage(_params.getSessionId(), line.name));
@@ -145,6 +144,9 @@ void SessionController::remoteControlAnswered(bool isDeclined, bool hasTimedOut)
     report(tags::healthSessionRemoteControlPermissionResponse,
            {{"result", result}, {"logonstate", toString(_logonScreen.state())}});
     _logger.debug("requestStartSession %s", result);
+    // A technician who helps already reads it from the state of the control.
+    if (!_isPermissionAwaited) return _logger.debug("Rc session forced to start");
+    if (!hasTimedOut) _isPauseTold = isDeclined;
     _permissionAnswer = ComposeRemoteControlPermissionResponse(isDeclined, hasTimedOut);
     if (_isAccepted) send(_permissionAnswer);
 }
@@ -172,8 +174,9 @@ void SessionController::sendScreenShareCommand(bool isPaused) {
 
 void SessionController::onRightsChanged() {
     _chat.setCustomer(_rights.customer(), _isAccepted);
-    const bool isCustomerAsked = _rights.stands(Obstacle::QuestionOpen) || _rights.stands(Obstacle::Asked);
-    if (_pauses.set(PauseReason::PermissionQuestion, isCustomerAsked)) sendRemoteControlState();
+    // A technician who has not waited for the answer reads why nothing is there yet.
+    const bool isWaitedFor = _rights.stands(Obstacle::Asked) && !_rights.stands(Obstacle::NobodyHelps);
+    if (std::exchange(_isWaitedFor, isWaitedFor) != isWaitedFor) tellQuestion(isWaitedFor);
     const bool isPaused = _rights.stands(Obstacle::Refused);
     if (std::exchange(_isPauseTold, isPaused) != isPaused)
         _machine.raiseEvent(Event::CustomerScreenShareStateChanged);

@@ -113,6 +113,8 @@ SessionController::State SessionController::onLinkConnected(std::string proxyHos
     report(tags::healthSessionConnected, {{"lastEventId", _params.getLastEventId()}});
     startHeartbeats();
 
+    // None yet.
+    _logger.debug("Supported features: %s", "");
     const SystemInformation system;
     Hello hello;
     hello.sessionId = _params.getSessionId();
@@ -136,6 +138,7 @@ void SessionController::startHeartbeats() {
     _taskQueue->push(
         [this, link = ++_link](bool& runAgain, std::uint32_t) {
             if (link != _link) return;
+            _logger.trace("Send heartbeat");
             post(Event::SendHeartbeat, ComposeHeartbeat());
             runAgain = Clock::now() - _lastHeartbeat < longestSilence;
             if (!runAgain) post(Event::HeartbeatTimeout);
@@ -254,6 +257,7 @@ SessionController::State SessionController::askForRemoteControl(std::string tech
             _rights.set(Obstacle::Asked, false);
         return _machine.state();
     }
+    _isPermissionAwaited = true;
     // Asked again, nothing happens: the customer could never click on a question that always comes anew.
     if (!_rights.isAskedFor(technician)) askCustomer(technician);
     _taskQueue->push(
@@ -269,6 +273,7 @@ SessionController::State SessionController::askForRemoteControl(std::string tech
 }
 
 SessionController::State SessionController::pickUp() {
+    _connectionController->resetBackoff();
     _logger.info("Picked up. Actual logon state: %s", toString(_logonScreen.state()));
     if (_logonScreen.state() == LogonState::Lock)
         send(ComposeLoginScreenEvent(SolvaneProtocol::LoginScreenChange::Locked));

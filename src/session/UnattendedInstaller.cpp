@@ -87,9 +87,12 @@ void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std:
     _request = {url, text::toWide(arguments) +
                          common::CommandLineParams::switchesFor(
                              {&param::WtsStartingSessionId, &param::WtsStartingUsername}, _params)};
+    const auto masked = [](const std::wstring& arguments) {
+        return common::util::maskedCommand(L"installer " + arguments);
+    };
     _logger.info("UnattendedInstallRequest message received with downloadUrl: '%s', additionalCmdArgs: '%s'",
-                 common::maskUrl(url).c_str(),
-                 common::util::maskedCommand(L"installer " + _request->arguments).c_str());
+                 common::maskUrl(url).c_str(), masked(text::toWide(arguments)).c_str());
+    _logger.info("UnattendedInstallRequest saved args: '%s'", masked(_request->arguments).c_str());
     _session.tellQuestion(true);
     onSessionControllerMayAskCustomer();
 }
@@ -133,26 +136,31 @@ void UnattendedInstaller::unattendedPermissionAnswer(
 
 void UnattendedInstaller::install(const Request& request) {
     _session.sendUnattendedInstallStatus(UnattendedInstallState::Started);
-    _downloader->download(
-        request.url, makeFolder(),
-        [this, arguments = L' ' + request.arguments](bool isDownloaded, const std::filesystem::path& path) {
-            if (!isDownloaded || path.empty()) return onEnd("Failed to download unattended installer");
-            if (_rights.isRefused()) return onEnd("The customer has thought better of it");
-            _installer = std::make_shared<common::ScopedHandle>();
-            _worker.run(
-                [path, arguments, installer = _installer] {
-                    return common::util::startSignedProgram(path, arguments, installer.get());
-                },
-                [this, path](const std::string& failure) {
-                    if (!failure.empty()) return onEnd("Failed to start unattended installer, " + failure);
-                    _logger.info(
-                        "Unattended Installer started successfully. Called the following "
-                        "path: %s",
-                        path.c_str());
-                    _sessionStore.setValue(startedKey, "1");
-                    if (!_installerEnd.follow(GetProcessId(_installer->get()))) onInstallerEnded();
-                });
-        });
+    _downloader->download(request.url, makeFolder(),
+                          [this, arguments = L' ' + request.arguments, wasRefused = _rights.isRefused()](
+                              bool isDownloaded, const std::filesystem::path& path) {
+                              if (!isDownloaded || path.empty())
+                                  return onEnd("Failed to download unattended installer");
+                              if (_rights.isRefused() && !wasRefused)
+                                  return onEnd("The customer has thought better of it");
+                              _installer = std::make_shared<common::ScopedHandle>();
+                              _worker.run(
+                                  [path, arguments, installer = _installer] {
+                                      return common::util::startSignedProgram(path, arguments,
+                                                                              installer.get());
+                                  },
+                                  [this, path](const std::string& failure) {
+                                      if (!failure.empty())
+                                          return onEnd("Failed to start unattended installer, " + failure);
+                                      _logger.info(
+                                          "Unattended Installer started successfully. Called the following "
+                                          "path: %s",
+                                          path.c_str());
+                                      _sessionStore.setValue(startedKey, "1");
+                                      if (!_installerEnd.follow(GetProcessId(_installer->get())))
+                                          onInstallerEnded();
+                                  });
+                          });
 }
 
 // Only the end of the installer tells whether an administrator has agreed.

@@ -94,6 +94,7 @@ TEST_CASE("No command does anything against the customer's word, and every one d
     test.settle();
     test.answerFiles(true);
     CHECK(tryEverything(test) == all);
+    test.answerFiles(true);
 
     const auto no = GENERATE(Obstacle::Refused, Obstacle::Ended);
     INFO(static_cast<int>(no));
@@ -101,20 +102,25 @@ TEST_CASE("No command does anything against the customer's word, and every one d
     test.rights->set(no, true);
     for (const auto right : {Right::SeeScreen, Right::Control, Right::ReadFiles})
         CHECK_FALSE(test.rights->may(right));
-    CHECK(tryEverything(test) == "");
+    // The customer can always be asked, but for the end.
+    const std::string questions = no == Obstacle::Ended ? "" : "agent question ";
+    CHECK(tryEverything(test) == questions);
     // Nor in the next process, which has heard of it from nobody.
     test.startProcess();
     test.connect();
     if (no == Obstacle::Ended) return;
     test.receive(accepted({pickedUp("1", 1)}));
-    CHECK(tryEverything(test) == "");
+    CHECK(tryEverything(test) == questions);
+    test.rights->set(Obstacle::QuestionOpen, false);
     test.answer(true);
     CHECK(test.rights->may(Right::Control));
     // The files need a yes of their own.
     CHECK_FALSE(test.rights->may(Right::ReadFiles));
 }
 
-TEST_CASE("Whatever comes from a technician takes a right, but for what neither does nor tells anything") {
+TEST_CASE(
+    "Whatever comes from a technician takes a right, but for what neither does nor tells anything, or only "
+    "asks") {
     // These alone. The last ones of the customer's commands have no row.
     const std::set<std::string> free{
         "Heartbeat", "ConnectToSessionAccepted", "ConnectToSessionRejected", "SessionEventPayload",
@@ -122,7 +128,7 @@ TEST_CASE("Whatever comes from a technician takes a right, but for what neither 
         //
         "RemoteControlPermissionRequest", "StartSystemInfoPolling", "StopSystemInfoPolling",
         "CheckVDKV4StoredCredentials", "UserCredentialRequest", "StartRemoteView", "EndRemoteView",
-        "StartRemoteControl", "EndRemoteControl"};
+        "StartRemoteControl", "EndRemoteControl", "UnattendedInstallRequest", "RequestPermission"};
     TestSession test;
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));

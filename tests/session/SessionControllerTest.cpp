@@ -308,7 +308,8 @@ TEST_CASE("However often the link comes back, there is one heartbeat, and one fa
     test.receive(accepted({pickedUp("1", 1)}));
     CHECK(mayWork());
     // Nobody has told the new link why mouse and keys rest.
-    test.rights->set(consent::Obstacle::QuestionOpen, true);
+    test.session->requestFileBrowserPermission();
+    test.settle();
     test.disconnect();
     test.connect();
     test.link->sent.clear();
@@ -470,11 +471,12 @@ TEST_CASE("A session finds another way while nobody gives a proxy's password") {
     CHECK(test.countSent(ClientPayload::ConnectToSession) == 1);
 }
 
-TEST_CASE("Who still waits for a technician comes back as soon as who has one") {
+TEST_CASE("The pauses between connections grow until a technician is there") {
     TestSession test;
     test.connect();
-    CHECK_FALSE(test.link->isBackoffReset);
     test.receive(accepted({}));
+    CHECK_FALSE(test.link->isBackoffReset);
+    test.receive(pickedUp("1", 1).live());
     CHECK(test.link->isBackoffReset);
 }
 
@@ -603,7 +605,8 @@ TEST_CASE("A question that is asked anew takes the former one's place, and only 
     CHECK(answer(second, false) == "");
     // A yes is one to everything that was said before.
     test.rights->set(consent::Obstacle::Refused, true);
-    CHECK(answer(third, false) == "0");
+    // Who helps already has asked for no answer.
+    CHECK(answer(third, false) == "");
     CHECK(test.rights->may(consent::Right::SeeScreen));
 }
 

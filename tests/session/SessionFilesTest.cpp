@@ -410,13 +410,13 @@ TEST_CASE("Nobody looks into the customer's folders or takes a file before the c
     session.happens(file(Happened::FileTransferCancelled, "own-1"));
     session.told();
     session.happens(hold("2", 2));
-    CHECK(ask(Command::RequestPermission) == Lines{"Declined"});
+    CHECK(ask(Command::RequestPermission) == Lines{"Asking", "Declined"});
     session.happens(back("3", 3));
 
     // Nor are they open to another technician, with whom nobody has asked.
     CHECK(ask(Command::BrowseFolder) == listed);
     session.happens(pickedUp("4", 4, "Ben"));
-    CHECK(ask(Command::RequestPermission) == Lines{"Declined"});
+    CHECK(ask(Command::RequestPermission) == Lines{"Asking"});
     session.answer(true);
     CHECK(ask(Command::BrowseFolder) == refused);
 
@@ -442,7 +442,7 @@ TEST_CASE("Nobody looks into the customer's folders or takes a file before the c
             std::make_shared<common::events::LogonSessionChangeEvent>(change));
     };
     happensTo(common::SessionChangeEvent::Locked);
-    CHECK(ask(Command::RequestPermission) == Lines{"Declined"});
+    CHECK(ask(Command::RequestPermission) == Lines{"Asking", "Declined"});
     happensTo(common::SessionChangeEvent::Unlocked);
     CHECK(ask(Command::RequestPermission) == Lines{"Asking"});
 }
@@ -509,7 +509,7 @@ TEST_CASE("Where nobody sits, nobody is asked for the files") {
     session.told();
     session.session->requestFileBrowserPermission();
     session.settle();
-    CHECK(session.told() == Lines{"Granted"});
+    CHECK(session.told() == Lines{"Asking", "Granted"});
     CHECK(session.rights->may(consent::Right::ReadFiles));
 }
 
