@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "common/Clock.h"
-#include "common/logging/Logger.h"
 #include "text/Random.h"
 #include "text/json/JsonRecord.h"
 
@@ -13,7 +12,6 @@ namespace solvane::service {
 namespace {
 
 constexpr int linesAtOnce = 50;
-constexpr std::size_t mostBytes = 32 << 20;
 constexpr std::size_t leastSize = 1024;
 // It takes too long to write a longer chat to the disk.
 constexpr std::size_t mostKeptBytes = 512 << 10;
@@ -77,10 +75,6 @@ void ChatLog::keep() const {
     _store.setValue(storeKey, persistence::serializeUnder(member, items));
 }
 
-bool ChatLog::isFull() const {
-    return _size > mostBytes;
-}
-
 std::vector<common::FileTransferInfo> ChatLog::files() const {
     std::vector<common::FileTransferInfo> files;
     for (const auto& [guid, file] : _files) files.push_back(file.now);
@@ -130,19 +124,12 @@ void ChatLog::append(IpcMessage item) {
     if (const auto& id = idOf(item); _readers.count(id) == 0) _readers[id] = readerOf(item);
     _size += leastSize + (line ? line->message.value.size() : 0);
     _items.push_back(std::move(item));
-    if (isFull()) common::Logger("ChatLog").error("The chat is full, what comes now is left out");
     goOn();
 }
 
 void ChatLog::add(SystemMessage message) {
-    if (isFull()) {
-        // The customer still has to read a notice, such as that the session is recorded. Without an id, the
-        // windows keep nothing of it.
-        message.messageId.clear();
-        if (_areWindowsThere) send(message);
-    } else if (_heard.insert(message.messageId).second && _kept.erase(message.messageId) == 0) {
+    if (_heard.insert(message.messageId).second && _kept.erase(message.messageId) == 0)
         append(std::move(message));
-    }
 }
 
 void ChatLog::tellAccess(common::SystemMessage now, const std::string& technician) {
@@ -174,7 +161,7 @@ void ChatLog::tellAccess(common::SystemMessage now, const std::string& technicia
 }
 
 bool ChatLog::isNew(const ChatMessage& message) const {
-    return !isFull() && _heard.count(message.messageId) == 0;
+    return _heard.count(message.messageId) == 0;
 }
 
 void ChatLog::add(const ChatMessage& message) {

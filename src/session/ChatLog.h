@@ -46,13 +46,11 @@ public:
         _hasAccessBegun = true;
         _isAccessAwaited |= isNews;
     }
-    // False for a line that the servers have sent before, and when the chat is full.
+    // False for a line that the servers have sent before.
     bool isNew(const ChatMessage& message) const;
     void add(const ChatMessage& message);
     // A new file, or news of one. It waits in the queue as the lines do, and so keeps its place among them.
     void add(const FileTransferItem& item);
-    // New lines are dropped then: a server that sends without end would fill the memory.
-    bool isFull() const;
     // Each file in its latest state.
     std::vector<common::FileTransferInfo> files() const;
     // Null when there is none.

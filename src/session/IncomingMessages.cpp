@@ -12,12 +12,10 @@ using namespace SolvaneProtocol;
 using Event = ISessionController::Event;
 
 IncomingMessages::IncomingMessages(SessionController& session, ISessionParams& params,
-                                   consent::TechnicianRights& rights, common::ITaskQueue& queue,
-                                   common::ILogger& logger)
+                                   consent::TechnicianRights& rights, common::ILogger& logger)
     : _session(session),
       _params(params),
       _rights(rights),
-      _queue(queue),
       _logger(logger),
       _metrics(logger),
       _payloads(rights, logger),
@@ -76,12 +74,8 @@ void IncomingMessages::addPayloads() {
         });
 }
 
-void IncomingMessages::receive(common::Bytes bytes) {
-    // A table takes at least four bytes. With this limit a history can have any length, and a short message
-    // can't cost much time.
-    constexpr flatbuffers::uoffset_t depth = 64;
-    flatbuffers::Verifier verifier(bytes.data(), bytes.size(), depth,
-                                   static_cast<flatbuffers::uoffset_t>(bytes.size() / 4));
+void IncomingMessages::receive(const common::Bytes& bytes) {
+    flatbuffers::Verifier verifier(bytes.data(), bytes.size());
     if (!verifier.VerifyBuffer<Message>(nullptr))
         return _logger.warning("A message of %zu bytes can't be read and is dropped", bytes.size());
 
@@ -90,23 +84,9 @@ void IncomingMessages::receive(common::Bytes bytes) {
         _logger.trace("Heartbeat received");
         return _session.onHeartbeat();
     }
-    _waiting.push_back(std::move(bytes));
-    if (_waiting.size() == 1) handleWaiting();
-}
-
-void IncomingMessages::onLinkLost() {
-    if (!_waiting.empty()) _waiting.resize(1);
-}
-
-void IncomingMessages::handleWaiting() {
-    while (!_waiting.empty()) {
-        const auto* const message = flatbuffers::GetRoot<Message>(_waiting.front().data());
-        const auto* const name = EnumNameServerPayload(message->payload_type());
-        _logger.debug("message received: '%s'", name);
-        handle(_payloads, message->payload_type(), name, message->payload());
-        if (_isShowingHistory) return;
-        _waiting.pop_front();
-    }
+    const auto* const name = EnumNameServerPayload(message->payload_type());
+    _logger.debug("message received: '%s'", name);
+    handle(_payloads, message->payload_type(), name, message->payload());
 }
 
 } // namespace solvane::service

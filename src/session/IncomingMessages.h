@@ -1,12 +1,10 @@
 #pragma once
 
-#include <deque>
 #include <string>
 #include <vector>
 
 #include "common/logging/ILogger.h"
 #include "common/logging/MetricsCollector.h"
-#include "common/tasks/ITaskQueue.h"
 #include "connection/IConnectionController.h"
 #include "session/CommandHandlers.h"
 #include "session/SessionParams.h"
@@ -31,12 +29,10 @@ public:
 
     // All must outlive the object.
     IncomingMessages(SessionController& session, ISessionParams& params, consent::TechnicianRights& rights,
-                     common::ITaskQueue& queue, common::ILogger& logger);
+                     common::ILogger& logger);
 
     // A message that makes no sense is dropped, with a line in the log.
-    void receive(common::Bytes message);
-    // Drops the messages that wait: the next link brings the whole history.
-    void onLinkLost();
+    void receive(const common::Bytes& message);
 
     // The type of the latest remote access.
     RemoteAccessType remoteAccessType() const { return _remoteAccessType; }
@@ -44,7 +40,6 @@ public:
 private:
     // IncomingMessages.cpp
     void addPayloads();
-    void handleWaiting();
     template <typename Handlers, typename Member, typename... Context>
     void handle(const Handlers& handlers, Member member, const char* name, const void* table,
                 const Context&... context);
@@ -67,13 +62,11 @@ private:
     // The servers count seconds, the windows milliseconds.
     static std::int64_t toMilliseconds(std::int64_t seconds);
     void onAccepted(const SolvaneProtocol::ConnectToSessionAccepted& accepted);
-    void showHistory(std::vector<const SessionEventPayload*> events);
     void showInChat(const SessionEventPayload& event, const std::string& technician, bool isHistory);
 
     SessionController& _session;
     ISessionParams& _params;
     consent::TechnicianRights& _rights;
-    common::ITaskQueue& _queue;
     common::ILogger& _logger;
     common::metrics::LocalSocketMetricsCollector _metrics;
 
@@ -89,9 +82,6 @@ private:
         _fileBrowserCommands;
 
     RemoteAccessType _remoteAccessType{};
-    // The first message is being handled, which takes several tasks for a long history.
-    std::deque<common::Bytes> _waiting;
-    bool _isShowingHistory = false;
     // Whether a technician helps, by the events so far.
     bool _isHelping = false;
 };

@@ -18,10 +18,6 @@ using common::SystemMessageType;
 using remoteaccess::RemoteAccessEvent;
 using remoteaccess::RemoteAccessEventPayload;
 
-// So much of a history is shown before other tasks get their turn: some 50 events, or one long line.
-constexpr std::size_t bytesAtOnce = 1 << 20;
-constexpr std::size_t leastSize = bytesAtOnce / 50;
-
 // A line of megabytes would block the customer's windows, and with them "End Session". The windows send no
 // line that is cut here.
 std::string readablePart(const flatbuffers::String* line, MessageSource source) {
@@ -95,7 +91,7 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
     _rights.set(consent::Obstacle::NobodyHelps, true);
     if (!accepted.missed_events()) {
         _session.startRemoteControl();
-        return _session.onAccepted(_session.link());
+        return _session.onAccepted();
     }
 
     const std::vector<const SessionEventPayload*> missed(accepted.missed_events()->begin(),
@@ -130,28 +126,12 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
     _rights.set(consent::Obstacle::NobodyHelps, !_isHelping);
     _params.setLastEventId(missed.empty() ? std::string() : beginningOf(missed.back()->id()));
     _session.startRemoteControl();
-    showHistory(missed);
-}
-
-void IncomingMessages::showHistory(std::vector<const SessionEventPayload*> events) {
-    _isShowingHistory = true;
-    const auto show = [this, events = std::move(events), link = _session.link(), next = std::size_t{0},
-                       technician = std::string()](bool& runAgain, std::uint32_t) mutable {
-        for (std::size_t shown = 0; next < events.size() && shown < bytesAtOnce; ++next) {
-            const auto& event = *events[next];
-            const auto* const chat = event.event_as<ChatMessageReceived>();
-            shown += leastSize + (chat && chat->text() ? chat->text()->size() : 0);
-            if (const auto* const helper = helperOf(event)) technician = beginningOf(helper);
-            showInChat(event, technician, true);
-        }
-        runAgain = next < events.size();
-        if (runAgain) return;
-        _session.onAccepted(link);
-        _isShowingHistory = false;
-        _waiting.pop_front();
-        handleWaiting();
-    };
-    _queue.push(show);
+    std::string technician;
+    for (const auto* event : missed) {
+        if (const auto* const name = helperOf(*event)) technician = beginningOf(name);
+        showInChat(*event, technician, true);
+    }
+    _session.onAccepted();
 }
 
 void IncomingMessages::showInChat(const SessionEventPayload& event, const std::string& technician,

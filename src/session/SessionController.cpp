@@ -35,7 +35,7 @@ SessionController::SessionController(common::ITaskScheduler& scheduler,
       _chat(ipcController, *_taskQueue, answers, chat),
       _files(fileManager, _chat, *_taskQueue, _logger, params, rights, chat,
              [this](const auto& message) { send(message); }),
-      _incoming(*this, params, rights, *_taskQueue, _logger),
+      _incoming(*this, params, rights, _logger),
       _unreturnedLines(chat, common::UnreturnedItems::linesKey),
       _connectionController(std::move(connectionController)) {
     for (const auto& line : _unreturnedLines.all()) _writtenLines.insert(line.id);
@@ -156,10 +156,10 @@ void SessionController::onDisconnected(bool willReconnect, bool) {
 }
 
 void SessionController::onMessage(const Bytes& message) {
-    _taskQueue->push([this, message]() mutable {
+    _taskQueue->push([this, message] {
         // Messages can still come while the link closes.
         const auto state = _machine.state();
-        if (state != State::Disconnecting && state != State::Done) _incoming.receive(std::move(message));
+        if (state != State::Disconnecting && state != State::Done) _incoming.receive(message);
     });
 }
 

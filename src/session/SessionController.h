@@ -115,11 +115,9 @@ public:
     void sendScreenShareCommand(bool isPaused);
     void onHeartbeat() { _lastHeartbeat = Clock::now(); }
     void onRejected();
-    // The servers have accepted the client, and the session's history is known. `link` is the number of the
-    // link that it came over.
-    void onAccepted(int link);
+    // The servers have accepted the client, and the session's history is known.
+    void onAccepted();
     bool isAccepted() const { return _isAccepted; }
-    int link() const { return _link; }
     // Starts a new remote control for each link. It has to know whether the technician shows a screen, so
     // that comes first.
     void startRemoteControl();

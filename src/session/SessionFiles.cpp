@@ -70,8 +70,6 @@ void SessionController::refuseFolder(const std::string& path) {
 }
 
 void SessionController::sendRequestedFile(const std::string& path) {
-    // Each file needs a line in the chat.
-    if (_chat.isFull()) return _logger.warning("No more files are sent: the chat is full");
     _fileManager.prepareFileTransfer(path, TransferType::Requested,
                                      [this](const auto& info) { sendTransferGuid(info); });
 }

@@ -106,9 +106,9 @@ void SessionController::onCustomerWrites(const ChatMessage& line) {
     }
 }
 
-void SessionController::onAccepted(int link) {
+void SessionController::onAccepted() {
     // In a task, after those that show the history.
-    _taskQueue->push([this, link] {
+    _taskQueue->push([this, link = _link] {
         if (link != _link) return;
         _isAccepted = _isChatKnown = true;
         _chat.setCustomer(_rights.customer(), _isAccepted);

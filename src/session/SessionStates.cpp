@@ -172,7 +172,6 @@ void SessionController::endChecks() {
     _logger.info("stop inputfail checking");
     ++_link;
     _isAccepted = false;
-    _incoming.onLinkLost();
     _files.setHeard(false);
     _unreturnedLines.keep();
     _chat.keep();

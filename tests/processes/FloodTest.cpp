@@ -52,19 +52,6 @@ std::string signal(std::size_t size) {
     return inHexadecimal(finish(builder, SolvaneProtocol::CreateMediaMessage(builder, text)));
 }
 
-// A history in which each event shares what it can with the others, so that it takes few bytes.
-template <typename Table>
-std::string history(int count, Builder& builder, flatbuffers::Offset<Table> table) {
-    constexpr auto type = events::SessionEventTraits<Table>::enum_value;
-    std::vector<flatbuffers::Offset<events::SessionEventPayload>> happened;
-    for (int i = 0; i < count; ++i) {
-        const auto id = builder.CreateString(std::to_string(i));
-        happened.push_back(events::CreateSessionEventPayload(builder, id, 1, 0, type, table.Union()));
-    }
-    return inHexadecimal(finish(
-        builder, SolvaneProtocol::CreateConnectToSessionAccepted(builder, builder.CreateVector(happened))));
-}
-
 // The connection for other commands is busy with it.
 std::future<std::string> flood(const StandIn& backend, int seconds, const std::string& message) {
     return std::async(std::launch::async, [&backend, seconds, message] {
@@ -100,27 +87,6 @@ TEST_CASE("A server that floods the client fills neither the memory nor the disk
     customer::play("close");
     CHECK(session.hasEnded());
     CHECK(end.wait_for(std::chrono::seconds(0)) != std::future_status::ready);
-}
-
-TEST_CASE("A server that tells a long history fills no memory with it, nor with what it says meanwhile") {
-    const SupportSession session({"-regsvc"});
-    REQUIRE(session.isListedAs("arrived"));
-    const auto process = session.client.waitForProcess("VeyradeskService.exe");
-    const auto hear = [&](const std::string& message) { session.backend.tell("send-bytes all " + message); };
-    Builder names, lines, visits;
-    const auto name = names.CreateString(std::string(1'000'000, 'x'));
-    const auto line = lines.CreateString(std::string(10'000'000, 'x'));
-    hear(history(2000, names, events::CreateTransferred(names, name)));
-    hear(history(2000, lines,
-                 events::CreateChatMessageReceived(lines, events::MessageSource::Customer, line)));
-    hear(history(300'000, visits, events::CreatePickedUp(visits)));
-
-    std::uintmax_t most = 0;
-    const auto end = flood(session.backend, 5, signal(100'000));
-    while (end.wait_for(std::chrono::milliseconds(100)) != std::future_status::ready)
-        most = std::max(most, megabytesOf(process));
-    CHECK(most > 0);
-    CHECK(most < allowedMegabytes);
 }
 
 TEST_CASE("A technician's page that floods the client fills no memory, and the customer's pause is heard") {

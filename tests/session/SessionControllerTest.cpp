@@ -177,22 +177,6 @@ TEST_CASE("An endless line is cut where a character ends, and one that a custome
     CHECK(shown[1] == pasted);
 }
 
-TEST_CASE("A server that never stops talking fills no memory") {
-    TestSession test;
-    test.connect();
-    test.receive(accepted({pickedUp("1", 1)}));
-    const std::string line(90'000, 'x');
-    for (int i = 0; i < 1000; ++i)
-        test.receive(chat(std::to_string(10 + i), 2, MessageSource::Technician, line).live());
-    const auto shown = test.shownChat().size();
-    CHECK(shown > 100);
-    CHECK(shown < 500);
-    // The customer learns all the same what happens to them.
-    const auto told = test.count<interprocess::ipcmessages::SystemMessage>();
-    test.receive(recordingStarted("2000", 3).live());
-    CHECK(test.count<interprocess::ipcmessages::SystemMessage>() > told);
-}
-
 TEST_CASE("Who says yes several times is heard as often, whatever dies in between") {
     const auto yes = [](const char* id) { return chat(id, 1, MessageSource::Customer, "yes"); };
     const auto heardAfter = [](TestSession& test, const std::vector<Event>& history) {

@@ -345,17 +345,6 @@ TEST_CASE("A file waits for the user who has named its place, whoever signs in m
     CHECK(comesBack("Paula") == Lines{"download 1 to /home/paula/notes.txt"});
 }
 
-TEST_CASE("A technician who asks for files without end fills no memory") {
-    FileSession session({}, SessionHost::Agent);
-    Builder builder;
-    const auto path = builder.CreateString("/home/anna/notes.txt");
-    const auto request =
-        finish(builder, CreateFileBrowserCommandPayload(builder, FileBrowserCommand::RequestFile,
-                                                        CreateRequestFile(builder, path).Union()));
-    for (int i = 0; i < 40'000; ++i) session.receive(request);
-    CHECK(session.fileManager.files.size() < 35'000);
-}
-
 TEST_CASE("Nobody looks into the customer's folders or takes a file before the customer allows it") {
     FileSession session;
     const auto ask = [&](FileBrowserCommand type) {

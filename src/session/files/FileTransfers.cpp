@@ -169,8 +169,7 @@ void FileTransfers::onEvent(const FileTransferEventPayload& event, const std::st
     const auto guid = guidOf(event);
     if (guid.empty()) return _logger.warning("Empty file guid received with file transfer event.");
     const auto& name = technician.empty() ? unnamedTechnician : technician;
-    if (const auto* const offered = event.event_as_FileOffered();
-        offered && !_transfers.count(guid) && !_chat.isFull())
+    if (const auto* const offered = event.event_as_FileOffered(); offered && !_transfers.count(guid))
         addOffered(*offered, name, time, isHistory);
     const auto found = _transfers.find(guid);
     if (found == _transfers.end()) return;
