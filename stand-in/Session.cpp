@@ -325,7 +325,7 @@ void Session::takeEvent(const protocol::CustomerSessionEventPayload& event) {
         // Who helps has asked for no answer, and hears of a former no like this.
         if (isPaused || _stage != Stage::PickedUp) return;
         _isRefused = false;
-        _answer = Answer::Accepted;
+        _answer = Answer::None;
         share();
     } else if (const auto* const file = event.event_as_FileTransferEventPayload()) {
         takeFileEvent(*file);

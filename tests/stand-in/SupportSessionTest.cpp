@@ -118,7 +118,7 @@ print("helps", client.next_event()[0])
 # The customer has allowed it: the screen is shared, for remote control.
 kind, access = client.next_event()
 print("shares", kind, access.number(0, "B"), access.table(1).table(0).number(1, "h"), access.number(2, "h"))
-# When somebody else helps, clients ask by themselves.
+# The answer may cross the pick-up.
 for answer in {0: byte(1)}, {}:
     client.status(22, answer)
     print("answered", client.next_event()[1].number(0, "B"))
@@ -136,7 +136,7 @@ client.next_event()
 
 # What is said twice happens once.
 for command in 1, 1, 2: client.event(10, {0: byte(command), 1: {}, 2: Number("h", 1)})
-print("pauses", [client.next_event()[1].number(0, "B") for _ in range(2)])
+print("pauses", [client.next_event()[1].number(0, "B") for _ in range(3)])
 
 for command in ("record 1 on", "record 1 off", "clipboards 1 on", "hold 1", "resume 1", "hand-over 1 Sam"):
     service.tell(command)
@@ -175,7 +175,7 @@ answered 2
 answered 1
 again 5 (7, 14, 'Robin')
 no 6 2
-pauses [3, 4]
+pauses [3, 4, 1]
 record 1 on 17 0
 record 1 off 18 0
 clipboards 1 on 13 1
