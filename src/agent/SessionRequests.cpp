@@ -39,7 +39,7 @@ void SessionRequests::request(const vdkcommands::DownloadApplet& request) {
         return refuse();
     }
     // A technician who clicks twice would end their own session.
-    if (request.GetParamsUrl == _present) return;
+    if (std::exchange(_forced, request.GetParamsUrl) == request.GetParamsUrl) return;
     if (!isRunning()) return prepare(beginPreparation(), request.GetParamsUrl);
     _metrics.report({tags::unattendedSessionForcedTakeover, {}});
     _waiting = request.GetParamsUrl;
@@ -87,7 +87,6 @@ int SessionRequests::beginPreparation() {
 
 void SessionRequests::prepare(int preparation, const std::optional<std::string>& paramsUrl) {
     if (preparation != _preparation) return;
-    _present = paramsUrl;
     if (!paramsUrl) {
         _logger.error("Downloadparam url is missing");
         ++_preparation;
@@ -131,7 +130,7 @@ void SessionRequests::makeRoom() {
     _state = State::Free;
     // Taken out first, since prepare() may call this function again.
     const auto next = std::exchange(_waiting, std::nullopt);
-    _present.reset();
+    _forced = next;
     if (next) return prepare(beginPreparation(), next);
     _onFree();
 }
