@@ -29,8 +29,6 @@ Q_LOGGING_CATEGORY(category, "AppletUiProvider")
 
 // Each web page opens in front of the customer's work. A technician who sends a thousand gets a few of them.
 constexpr int pageRestMs = 2000;
-// A double click on "Pause" counts once. Windows takes clicks for a double click within this time.
-constexpr int doubleClickMs = 500;
 // After a window has closed, another one has the keyboard within this time.
 constexpr auto keyboardMoves = 1s;
 
@@ -297,15 +295,12 @@ void AppletUiProvider::setPauseHandler(std::function<void(bool)> handler) {
 }
 
 void AppletUiProvider::togglePause() {
-    if (!_nextPause.hasExpired()) return;
     _access.isRefused = !_access.isRefused;
     if (_onPause) _onPause(_access.isRefused);
     // The customer has answered this question, too, by the pause or its end.
     withdrawAll(
         [](const auto* question) { return qobject_cast<const RemoteControlPermissionDialog*>(question); });
     show();
-    // Counted from here: on a busy disk, the second click waits until the first one's pause is written.
-    _nextPause.setRemainingTime(doubleClickMs);
 }
 
 // Shown at once and not behind incoming work, since the customer may be looking for the "Pause" button.

@@ -79,7 +79,7 @@ TEST_CASE_METHOD(WindowsFixture, "the sharing bar gets its words back with the r
 }
 
 TEST_CASE_METHOD(WindowsFixture,
-                 "a double click on Pause has not resumed, also where the windows stand still") {
+                 "a double click on Pause is one, and every other click counts at once") {
     AppletUiProvider windows({true, false, helper::ApplicationType::Attended});
     std::vector<bool> heard;
     const auto work = std::chrono::milliseconds(GENERATE(0, 1000));
@@ -94,9 +94,11 @@ TEST_CASE_METHOD(WindowsFixture,
     auto* const button = findButton(GENERATE("pauseButton", "pauseSession"));
     for (const bool isPaused : {true, false}) {
         QTest::mouseClick(button, Qt::LeftButton);
-        QTest::mouseClick(button, Qt::LeftButton);
+        QTest::mouseDClick(button, Qt::LeftButton);
         CHECK(heard == std::vector{isPaused});
         heard.clear();
-        QTest::qWait(600);
     }
+    QTest::mouseClick(button, Qt::LeftButton);
+    QTest::mouseClick(button, Qt::LeftButton);
+    CHECK(heard == std::vector{true, false});
 }

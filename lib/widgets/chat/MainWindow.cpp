@@ -55,6 +55,7 @@ MainWindow::MainWindow(const ThemeController& theme, const AppletUiOptions& opti
     resize(appearance::chatWidth, lowestWindow);
 
     _pauseButton->setEnabled(false);
+    takeDoubleClickForOne(*_pauseButton);
     connect(_pauseButton, &QToolButton::clicked, this, [this] {
         if (_onPause) _onPause();
     });

@@ -57,6 +57,7 @@ SessionFinisherBottomBar::SessionFinisherBottomBar(const AppletUiOptions& option
     const int resumeWidth = _pauseButton->sizeHint().width();
     _pauseButton->setText(tr("QMSG_PAUSE_BUTTON"));
     _pauseButton->setMinimumWidth(std::max(resumeWidth, _pauseButton->sizeHint().width()));
+    takeDoubleClickForOne(*_pauseButton);
     connect(_pauseButton, &QPushButton::clicked, this, [this] {
         if (_onPause) _onPause();
     });
