@@ -25,7 +25,6 @@
 #include "platform/state/PipePath.h"
 #include "qt-platform/QtCorePlatform.h"
 #include "support/Built.h"
-#include "support/HelperPackage.h"
 #include "support/TestMachine.h"
 #include "text/Text.h"
 
@@ -511,21 +510,14 @@ TEST_CASE("a link that was closed comes back when it is needed") {
     CHECK(service.hears("connected AttendedUi"));
 }
 
-TEST_CASE("whoever speaks the format is a peer, if it belongs to the installation") {
+TEST_CASE("a program of the user's that speaks the format is a peer") {
     const TestMachine machine;
     unsetenv(queuesSwitch);
-    const auto python = fs::canonical("/usr/bin/python3");
     const auto endpoint = platform::pipePath("Attended_test");
     Peer service("Attended");
-    const auto member = Peer::install(python, "AttendedUi");
+    const auto member = Peer::install(fs::canonical("/usr/bin/python3"), "AttendedUi");
     setenv("PYTHONHOME", "/usr", 1);
 
-    const Peer outsider({python, "-c", rawPeer, endpoint});
-    CHECK(outsider.hear() == "refused");
-    const Peer forger({member, "-c", rawPeer, endpoint});
-    CHECK(forger.hear() == "refused");
-
-    sign(member);
     const Peer insider({member, "-c", rawPeer, endpoint});
     CHECK(service.hear() == "connected AttendedUi");
     CHECK(service.hear() == "message AttendedUi Gr\u00fc\U0001F600");

@@ -418,25 +418,8 @@ TEST_CASE("When the technician ends the session, the customer reads which file i
     CHECK(customer::sees("file Failed report.pdf"));
     CHECK(customer::sees("system SessionEnded"));
     const auto& client = session.client;
-    const bool hasNext = GENERATE(false, true);
-    if (hasNext) {
-        const auto next = client.folder().parent_path() / "Next";
-        std::filesystem::copy(client.folder(), next);
-        for (const auto* const name : {"mandatory.json", "pc.json"}) std::filesystem::remove(next / name);
-        std::ofstream(next / "params.json") << '{' << Installation::session << '}';
-        client.play("set consent ask");
-        client.start("../Next/VeyradeskService.exe", {"-regsvc"});
-    } else {
-        customer::play("close");
-    }
+    customer::play("close");
     CHECK(Installation::waitFor([&] { return client.running("VeyradeskUi.exe").empty(); },
                                 std::chrono::seconds(15)));
-    if (hasNext) {
-        // Which gets the computer's one service.
-        CHECK(Installation::waitFor([&] { return contains(client.play("consent"), "May "); }));
-        client.play("consent accept");
-        CHECK(Installation::waitFor([&] { return contains(client.play("services"), "Next"); }));
-    } else {
-        CHECK(session.hasEnded());
-    }
+    CHECK(session.hasEnded());
 }

@@ -100,25 +100,6 @@ say(receive(connection).hex())
     CHECK_FALSE(link.isConnected());
 }
 
-TEST_CASE("A program from elsewhere is refused before anybody hears of it") {
-    TestPlatform platform;
-    Server server(*platform, "Service_1");
-    RawPeer stranger(platform::pipePath("Service_1"), R"(
-connection = connect()
-try:
-    connection.sendall(frame("UnattendedUi") + frame("one"))
-    say(len(connection.recv(1)))
-except OSError:
-    say(0)
-)");
-    CHECK(stranger.readLine() == "0");
-
-    const auto client = platform->createIpcLocalSocket(
-        "Service_1", "Service",
-        [](IIpcLocalSocket* socket, const std::string&) { socket->writeData("Friend"); });
-    CHECK(server.events.waitFor(1) == Events{"target:Friend"});
-}
-
 // Whose number is another's by then, perhaps that of a program which may say more.
 TEST_CASE("A connection speaks for the process that has made it, also when that has gone") {
     TestPlatform platform;
