@@ -34,13 +34,11 @@ void forgetOthersWishes() {
 
 int main() {
     forgetOthersWishes();
-    // From exactly here, and only our own: in a folder of downloads, others may have put files under all
-    // names that a search would try.
+    // By its whole path: a search would find other files first.
     const auto folder = std::filesystem::read_symlink("/proc/self/exe").parent_path();
     const auto library = folder / "libVeyradeskRemoteSupport.so";
-    // Open until the end: its path stands for this library as long as that is loaded.
-    const auto file = platform::openLibrary(library);
-    void* const client = dlopen(file.path().c_str(), RTLD_NOW | RTLD_GLOBAL);
+    const auto path = platform::ownLibrary(library);
+    void* const client = path.empty() ? nullptr : dlopen(path.c_str(), RTLD_NOW | RTLD_GLOBAL);
     auto* const run =
         client ? reinterpret_cast<decltype(&SV_ServiceWinMain)>(dlsym(client, ENTRY_POINT)) : nullptr;
     if (!run) {

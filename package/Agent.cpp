@@ -7,7 +7,7 @@
 #include "Programs.h"
 #include "Settings.h"
 #include "common/AllowedHosts.h"
-#include "common/AtomicFile.h"
+#include "common/Files.h"
 #include "common/ParseJson.h"
 #include "common/ScopedHandle.h"
 #include "common/logging/Logger.h"
@@ -172,8 +172,7 @@ void replacePrograms(const fs::path& folder, const std::string& settings) {
         fs::create_directories(fresh);
         unpackPrograms(fresh);
         checkStart(fresh);
-        if (!settings.empty() &&
-            !common::replaceFile(text::toWide(common::util::settingsFile(folder).string()), settings))
+        if (!settings.empty() && !common::replaceFile(common::util::settingsFile(folder), settings))
             throw std::runtime_error("The settings can't be written");
         if (!common::util::replaceFiles(fresh, folder))
             throw std::runtime_error("What is there can't be replaced");
@@ -247,8 +246,8 @@ void addAgent(const std::string& company, const fs::path& folder, const std::str
         // waitForAnswer needs it.
         fs::create_directories(common::util::updateFolder(folder));
         unpackPrograms(folder);
-        if (!common::replaceFile(text::toWide((folder / common::agentFile).string()), settings) ||
-            !common::replaceFile(text::toWide(common::util::trialMark(folder).string()), {}))
+        if (!common::replaceFile(folder / common::agentFile, settings) ||
+            !common::replaceFile(common::util::trialMark(folder), {}))
             throw std::runtime_error("The settings can't be written");
         common::util::outrankRegistry(
             *common::openMainFile(folder / common::agentFile, common::IParams::AccessLevel::ReadOnly));

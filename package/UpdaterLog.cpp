@@ -2,10 +2,9 @@
 
 #include <algorithm>
 
-#include "common/AtomicFile.h"
+#include "common/Files.h"
 #include "common/Folders.h"
 #include "common/logging/LogEvent.h"
-#include "text/Text.h"
 
 namespace package {
 
@@ -25,7 +24,7 @@ void UpdaterLog::write(const common::LogRecord& record, int) {
 // "finished" tells the logger process that the log is complete.
 void UpdaterLog::write(const std::filesystem::path& folder) const {
     if (_lines.empty() || common::util::createPrivateDirectory(folder)) return;
-    common::replaceFile(text::toWide((folder / "UnattendedUpdater.csv").string()),
+    common::replaceFile(folder / "UnattendedUpdater.csv",
                         _lines.substr(0, _lines.size() - 1) + ";finished\n");
 }
 

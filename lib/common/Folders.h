@@ -22,7 +22,7 @@ std::filesystem::path getModuleDirectory();
 // An agent's installer names that folder after the company. Empty when the name is no company's number.
 std::string getCompanyOfFolder();
 
-// "appdata", made when missing. Users write there, so a Windows service opens its files by common/OwnFile.h.
+// "appdata", made when missing. Users write there, so a Windows service opens its files by common/Files.h.
 std::filesystem::path getAppDataFolder();
 // "service", made when missing: crash reports, events that wait for the servers, passwords.
 std::filesystem::path getServiceFolder();

@@ -3,8 +3,7 @@
 #include <map>
 #include <stdexcept>
 
-#include "common/AtomicFile.h"
-#include "common/OwnFile.h"
+#include "common/Files.h"
 #include "common/logging/Logger.h"
 #include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
@@ -17,12 +16,6 @@ namespace common::util {
 namespace {
 
 namespace fs = std::filesystem;
-
-// Where it runs, a file can neither be replaced nor deleted, but give way.
-bool putInPlace(const fs::path& fresh, const fs::path& folder, const fs::path& former) {
-    return takePlace(text::toWide((folder / fresh.filename()).string()), text::toWide(fresh.string()),
-                     text::toWide(former.string()).c_str());
-}
 
 fs::path placeOfFormer(const fs::path& folder) {
     return updateFolder(folder) / "old";
@@ -84,7 +77,7 @@ bool takeSettings(const fs::path& folder) {
         if (!fs::exists(file, ignored)) return true;
         // It comes back with the former programs.
         fs::create_hard_link(file, placeOfFormer(folder) / file.filename(), ignored);
-        return JsonFileParams(text::toWide(file.string()), IParams::AccessLevel::ReadWrite).setValues(values);
+        return JsonFileParams(file, IParams::AccessLevel::ReadWrite).setValues(values);
     };
     // The agent looks into the second one when the first is lost.
     return add(folder / agentFile) && add(folder / mandatoryFile);
@@ -97,9 +90,11 @@ bool replaceFiles(const fs::path& fresh, const fs::path& folder) {
     for (const auto& file : fs::directory_iterator(old, error))
         fs::rename(file, updateFolder(folder) / generateRandomString(8), error);
     fs::create_directory(old, error);
-    if (!appendToOwnFile(undoMark(folder), {})) return false;
+    if (!appendToFile(undoMark(folder), {})) return false;
     for (const auto& file : fs::directory_iterator(fresh, error)) {
-        if (file.is_regular_file() && !putInPlace(file, folder, old / file.path().filename())) return false;
+        if (file.is_regular_file() &&
+            !takePlace(folder / file.path().filename(), file, old / file.path().filename()))
+            return false;
     }
     if (!error) fs::rename(undoMark(folder), trialMark(folder), error);
     return !error;
@@ -112,7 +107,8 @@ bool undoUpdate(const fs::path& folder) {
     bool isBack = true;
     if (isDue) {
         for (const auto& file : fs::directory_iterator(placeOfFormer(folder), missing))
-            isBack &= putInPlace(file, folder, updateFolder(folder) / generateRandomString(8));
+            isBack &= takePlace(folder / file.path().filename(), file,
+                                updateFolder(folder) / generateRandomString(8));
     }
     if (isBack) removeUpdate(folder);
     return isDue;

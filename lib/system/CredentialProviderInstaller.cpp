@@ -7,7 +7,6 @@
 #include "system/AgentPrograms.h"
 #include "system/Computer.h"
 #include "system/FileVersion.h"
-#include "system/ObjectOwner.h"
 #include "system/ProgramStart.h"
 #include "system/Services.h"
 #include "system/Users.h"
@@ -108,9 +107,7 @@ HANDLE CredentialProviderInstaller::createMutex() {
     const auto descriptor = util::makeSecurityAttributes(SECURITY_NT_AUTHORITY);
     if (!descriptor) return nullptr;
     SECURITY_ATTRIBUTES attributes{sizeof(attributes), descriptor.get(), FALSE};
-    ScopedHandle mutex(CreateMutexW(&attributes, FALSE, L"Global\\OstrelSolvaneCredProvMutex"));
-    if (!mutex.isValid() || isForeignObject(mutex.get())) return nullptr;
-    return mutex.release();
+    return CreateMutexW(&attributes, FALSE, L"Global\\OstrelSolvaneCredProvMutex");
 }
 
 CredentialProviderInstaller::CredentialProviderInstaller(IParams& params, std::unique_ptr<ILogger> logger,

@@ -13,7 +13,7 @@
 namespace common::credentialstorage {
 namespace {
 
-// In the name of a user it acts as that one.
+// False while the service acts as a user.
 bool isService() {
     SID system{};
     DWORD size = sizeof(system);
@@ -26,12 +26,7 @@ bool isService() {
 class ServiceFile {
 public:
     bool save(const std::wstring& target, const std::wstring& user, const std::wstring& secret) {
-        // So that the file never gets too long to be read. Whoever is at the computer can name ever new ones.
-        constexpr std::size_t most = 300;
-        const auto key = text::toUtf8(target);
-        const auto keys = _content.keys();
-        return (keys.size() < most || keys.count(key) != 0) &&
-               _content.setValue(key, text::toUtf8(user + L'\n' + secret));
+        return _content.setValue(text::toUtf8(target), text::toUtf8(user + L'\n' + secret));
     }
     bool load(const std::wstring& target, std::wstring& user, std::wstring& secret) const {
         const auto both = text::toWide(_content.getValue(text::toUtf8(target)));
@@ -43,8 +38,7 @@ public:
     }
 
 private:
-    JsonFileParams _file{text::toWide((util::getServiceFolder() / "credentials.json").string()),
-                         IParams::AccessLevel::ReadWrite};
+    JsonFileParams _file{util::getServiceFolder() / "credentials.json", IParams::AccessLevel::ReadWrite};
     SafeStoreWin _content{_file, {}, "credentials"};
 };
 
@@ -67,8 +61,8 @@ bool write(const std::wstring& target, const std::wstring& user, const std::wstr
 bool CredentialStorage::save(const std::wstring& target, const std::wstring& user,
                              const std::wstring& secret) {
     Logger logger("CredentialStorage");
-    // Windows takes no longer ones, and a file of parameters that is too long is not read, with all others'
-    // in it.
+    // Windows refuses longer texts. And a file that is too long can't be read, so that all entries would be
+    // lost.
     constexpr std::size_t longestTarget = 1000, longestUser = 513, longestSecret = 1280;
     const bool isTooLong =
         target.size() > longestTarget || user.size() > longestUser || secret.size() > longestSecret;
@@ -82,7 +76,7 @@ bool CredentialStorage::save(const std::wstring& target, const std::wstring& use
 }
 
 bool CredentialStorage::load(const std::wstring& target, std::wstring& user, std::wstring& secret) {
-    // An earlier version has kept all of them in the other place, which the services of a computer share.
+    // An earlier version of the service has used the credential manager, too.
     if (isService() && ServiceFile().load(target, user, secret)) return true;
     CREDENTIALW* credential = nullptr;
     if (!CredReadW(target.c_str(), CRED_TYPE_GENERIC, 0, &credential)) return false;

@@ -2,8 +2,6 @@
 
 #include <memory>
 
-#include "common/AccessList.h"
-
 namespace common {
 namespace {
 
@@ -32,14 +30,10 @@ bool FileLock::acquire(const std::wstring& path) {
 }
 
 bool FileLock::lock() {
-    // Whoever may read a file may also lock it.
-    SECURITY_DESCRIPTOR descriptor{};
-    reserve(descriptor.Dacl, FILE_ALL_ACCESS);
-    SECURITY_ATTRIBUTES attributes{sizeof(attributes), &descriptor, FALSE};
     do {
         _file.reset(CreateFileW(_path.c_str(), GENERIC_READ | GENERIC_WRITE,
-                                FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE, &attributes,
-                                OPEN_ALWAYS, FILE_ATTRIBUTE_NORMAL, nullptr));
+                                FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE, nullptr, OPEN_ALWAYS,
+                                FILE_ATTRIBUTE_NORMAL, nullptr));
         if (!_file.isValid() || !LockFile(_file.get(), 0, 0, lockedBytes, 0)) {
             _file.reset();
             return false;

@@ -1,7 +1,7 @@
 #include "system/Installation.h"
 
+#include "common/Files.h"
 #include "common/Folders.h"
-#include "common/OwnFile.h"
 #include "common/params/MainFile.h"
 #include "platform/system/FileOwner.h"
 #include "system/AgentPrograms.h"
@@ -33,8 +33,9 @@ bool isReplaceable(const fs::path& folder) {
 }
 
 Installation find(const fs::path& folder) {
+    std::error_code unknown;
     const bool isAgent =
-        folder.parent_path() == util::agentsFolder() || platform::TrustedFile(folder / agentFile);
+        folder.parent_path() == util::agentsFolder() || fs::exists(folder / agentFile, unknown);
     const bool isThere = isAmongPrograms(folder);
     return {folder, isAgent, isThere || !isReplaceable(folder),
             isThere || folder.parent_path() == util::appletBaseFolder(), firstFolderOf(folder)};
@@ -49,7 +50,7 @@ const Installation& Installation::own() {
 
 fs::path firstFolderOf(const fs::path& folder) {
     // Elsewhere a user could have written it.
-    const auto first = isAmongPrograms(folder) ? readOwnFile(folder / firstFolderFile) : std::string();
+    const auto first = isAmongPrograms(folder) ? readFile(folder / firstFolderFile) : std::string();
     return first.empty() ? folder : fs::path(first);
 }
 

@@ -4,8 +4,8 @@
 #include <chrono>
 #include <utility>
 
+#include "common/AskAside.h"
 #include "common/RegKey.h"
-#include "common/SlowQuestions.h"
 #include "msi.h"
 #include "setupapi.h"
 #include "system/FileVersion.h"
@@ -68,9 +68,8 @@ platform::ServiceStartType startTypeOf(SC_HANDLE manager, LPCWSTR name) {
 // One on a drive that doesn't answer in time tells nothing.
 template <typename Text>
 Text askProgram(const std::wstring& path, Text (*question)(const std::wstring& path)) {
-    static common::SlowQuestions<Text> questions;
-    return questions.get(
-        path, {}, [=] { return question(path); }, std::chrono::seconds(1));
+    auto answer = common::askAside([=] { return question(path); });
+    return answer.wait_for(std::chrono::seconds(1)) == std::future_status::ready ? answer.get() : Text();
 }
 
 std::wstring getProductProperty(const std::wstring& code, const wchar_t* name) {

@@ -1,7 +1,7 @@
 #include <chrono>
 #include <future>
 
-#include "common/SlowQuestions.h"
+#include "common/AskAside.h"
 #include "system/SystemInformation.h"
 #include "windows.h"
 #include "winnetwk.h"
@@ -58,7 +58,6 @@ std::wstring readDriveNames() {
 } // namespace
 
 std::vector<LogicalDrive> SystemInformation::getLogicalDrives() const {
-    static common::SlowQuestions<LogicalDrive> questions;
     std::vector<LogicalDrive> drives;
     std::vector<std::future<LogicalDrive>> answers;
     const auto names = readDriveNames();
@@ -68,7 +67,7 @@ std::vector<LogicalDrive> SystemInformation::getLogicalDrives() const {
         auto& drive = drives.emplace_back();
         drive.driveLetter = root;
         drive.type = nameOf(type);
-        answers.push_back(questions.ask(drive.driveLetter, drive, [drive] { return describe(drive); }));
+        answers.push_back(common::askAside([drive] { return describe(drive); }));
     }
     const auto latest = std::chrono::steady_clock::now() + longestWait;
     for (std::size_t i = 0; i < drives.size(); ++i) {

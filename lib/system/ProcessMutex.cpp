@@ -2,8 +2,6 @@
 
 #include <openssl/sha.h>
 
-#include "common/AccessList.h"
-#include "system/ObjectOwner.h"
 #include "text/Base64.h"
 
 namespace common {
@@ -17,26 +15,17 @@ bool take(HANDLE mutex) {
 } // namespace
 
 ProcessMutex::ProcessMutex(const std::string& baseName, int mode)
-    : _name("Global\\" + baseName + (mode == 1 ? "Service" : "")) {}
+    : _name((mode == InSession ? "Local\\" : "Global\\") + baseName + (mode == AsService ? "Service" : "")) {}
 
 ProcessMutex::~ProcessMutex() {
     ReleaseMutex(_handle.get());
 }
 
 ProcessMutex::CreateResult ProcessMutex::create() {
-    // Everybody may see whose it is. So one that keeps this process out is none of ours.
-    SECURITY_DESCRIPTOR descriptor{};
-    reserve(descriptor.Dacl, MUTEX_ALL_ACCESS);
-    allow(descriptor.Dacl, WinAuthenticatedUserSid, READ_CONTROL);
-    SECURITY_ATTRIBUTES attributes{sizeof(attributes), &descriptor, FALSE};
-    _handle.reset(CreateMutexA(&attributes, FALSE, _name.c_str()));
-    if (_handle.isValid()) {
-        if (isForeignObject(_handle.get())) return CreateResult::Foreign;
-        return take(_handle.get()) ? CreateResult::Created : CreateResult::AlreadyExists;
-    }
+    _handle.reset(CreateMutexA(nullptr, FALSE, _name.c_str()));
+    if (_handle.isValid()) return take(_handle.get()) ? CreateResult::Created : CreateResult::AlreadyExists;
     const auto error = GetLastError();
-    if (error == ERROR_ACCESS_DENIED)
-        return isHeldElsewhere() ? CreateResult::AlreadyExists : CreateResult::Foreign;
+    if (error == ERROR_ACCESS_DENIED) return CreateResult::AlreadyExists;
     _logger.warning("Failed to open process mutex. Error: 0x%x", error);
     return CreateResult::Failed;
 }
@@ -47,9 +36,8 @@ void ProcessMutex::takeTurn(std::chrono::seconds longest) {
 }
 
 bool ProcessMutex::isHeldElsewhere() {
-    const ScopedHandle mutex(OpenMutexA(MAXIMUM_ALLOWED, FALSE, _name.c_str()));
+    const ScopedHandle mutex(OpenMutexA(SYNCHRONIZE, FALSE, _name.c_str()));
     if (mutex.isValid()) {
-        if (isForeignObject(mutex.get())) return false;
         const bool isFree = take(mutex.get());
         if (isFree) ReleaseMutex(mutex.get());
         return !isFree;
@@ -57,7 +45,7 @@ bool ProcessMutex::isHeldElsewhere() {
     const auto error = GetLastError();
     if (error != ERROR_FILE_NOT_FOUND && error != ERROR_ACCESS_DENIED)
         _logger.warning("Failed to open process mutex. Error: 0x%x", error);
-    return false;
+    return error == ERROR_ACCESS_DENIED;
 }
 
 std::string ProcessMutex::nameOfSession(const std::string& sessionId) {

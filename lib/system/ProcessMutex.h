@@ -8,31 +8,28 @@
 
 namespace common {
 
-// A named mutex of the machine that lets one instance of a kind of process run. The thread that calls
-// create() holds it until the end of the object. That it exists says nothing: any user may keep it open.
+// A named mutex that lets one instance of a kind of process run. The thread that calls create() holds it
+// until the end of the object.
 class ProcessMutex {
 public:
-    enum class CreateResult {
-        Created,
-        AlreadyExists,
-        Failed,
-        // Somebody who has no business with it, which says nothing about our processes.
-        Foreign,
-    };
+    enum class CreateResult { Created, AlreadyExists, Failed };
 
-    // The service instance, mode 1, has a mutex of its own beside that of the process in the user's session.
+    // The service instance has a mutex of its own beside that of the process in the user's session. InSession
+    // gives each Windows session its own.
+    enum Mode { InUserMode = 0, AsService = 1, InSession = 2 };
+
     ProcessMutex(const std::string& baseName, int mode);
     ~ProcessMutex();
 
     CreateResult create();
-    // The same once the others have done with it, or after that time.
+    // Waits for the other holder, and goes on without the mutex after that time.
     void takeTurn(std::chrono::seconds longest);
-    // Whether another process holds it. Creates nothing.
+    // Creates nothing.
     bool isHeldElsewhere();
 
     const std::string& name() const { return _name; }
 
-    // Everybody can list the names, and who knows a session's number gets into it.
+    // A user can list the names, and enter a session by its number. So the name has only a digest of it.
     static std::string nameOfSession(const std::string& sessionId);
 
 private:

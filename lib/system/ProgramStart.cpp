@@ -1,9 +1,5 @@
 #include "system/ProgramStart.h"
 
-#include <map>
-#include <memory>
-#include <mutex>
-
 #include "common/CommandLine.h"
 #include "common/Folders.h"
 #include "platform/security/OwnLibrary.h"
@@ -13,7 +9,7 @@ namespace common::util {
 namespace {
 
 bool isWhole(const std::filesystem::path& file) {
-    // Behind a NUL, the system would read no further.
+    // Windows reads a path only up to a NUL.
     if (file.is_absolute() && file.native().find('\0') == std::string::npos) return true;
     SetLastError(ERROR_INVALID_NAME);
     return false;
@@ -83,24 +79,14 @@ bool openProgram(LPCWSTR verb, const std::filesystem::path& program, const std::
 }
 
 void openWebPage(const std::wstring& address) {
-    // A folder can't be removed in which somebody's browser has started.
+    // A folder can't be removed while a browser runs that was started in it.
     const auto folder = text::toWide(getSystemDirectory().string());
     ShellExecuteW(nullptr, L"open", address.c_str(), nullptr, folder.c_str(), SW_SHOWNORMAL);
 }
 
 HMODULE loadModule(const std::filesystem::path& library) {
-    if (!isWhole(library)) return nullptr;
-    // Beside a program among downloads, others may have put files. What is open stands for the library as
-    // long as that is loaded, and who loads it once more gets the same.
-    static std::mutex mutex;
-    static std::map<std::filesystem::path, std::unique_ptr<const platform::TrustedFile>> opened;
-    const std::lock_guard lock(mutex);
-    auto& file = opened[library];
-    std::error_code missing;
-    if (!file || !*file)
-        file.reset(
-            new platform::TrustedFile(platform::openLibrary(std::filesystem::canonical(library, missing))));
-    return LoadLibraryW(text::toWide(file->path().string()).c_str());
+    return isWhole(library) ? LoadLibraryW(text::toWide(platform::ownLibrary(library).string()).c_str())
+                            : nullptr;
 }
 
 } // namespace common::util

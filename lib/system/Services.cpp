@@ -151,22 +151,13 @@ DWORD startTypeOf(const std::wstring& name) {
 ServiceHandle FindService(const std::wstring& name) {
     const auto manager = openManager();
     if (!manager) return nullptr;
-    std::vector<BYTE> buffer;
-    DWORD needed = 0, count = 0, resume = 0;
-    for (bool isLast = false; !isLast;) {
-        buffer.resize(std::max<std::size_t>(buffer.size(), needed));
-        const auto services = reinterpret_cast<ENUM_SERVICE_STATUSW*>(buffer.data());
-        isLast = EnumServicesStatusW(manager.get(), SERVICE_WIN32, SERVICE_STATE_ALL, services,
-                                     static_cast<DWORD>(buffer.size()), &needed, &count, &resume);
-        if (!isLast && GetLastError() != ERROR_MORE_DATA) {
-            Logger("FindService").error("Unable to enumerate service (error=\"%u\")", GetLastError());
-            return nullptr;
-        }
-        for (DWORD i = 0; i < count; ++i) {
-            if (name == services[i].lpServiceName)
-                return ServiceHandle(OpenServiceW(manager.get(), name.c_str(), SERVICE_ALL_ACCESS));
-        }
+    bool isThere = false;
+    if (!forEachService(manager.get(),
+                        [&](const auto& service) { isThere |= name == service.lpServiceName; })) {
+        Logger("FindService").error("Unable to enumerate service (error=\"%u\")", GetLastError());
+        return nullptr;
     }
+    if (isThere) return ServiceHandle(OpenServiceW(manager.get(), name.c_str(), SERVICE_ALL_ACCESS));
     SetLastError(ERROR_SERVICE_DOES_NOT_EXIST);
     return nullptr;
 }

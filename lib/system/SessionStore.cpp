@@ -3,7 +3,6 @@
 #include "common/Folders.h"
 #include "common/params/Parameters.h"
 #include "system/UsersFolder.h"
-#include "text/Text.h"
 
 namespace common {
 namespace {
@@ -28,8 +27,7 @@ std::filesystem::path SessionStore::fileOf(Content content) {
 
 SessionStore::SessionStore(const IParams& params, Content content)
     // An old answer could let somebody in. An old line is one that the customer has written.
-    : _file(text::toWide(filePath(content).string()), IParams::AccessLevel::ReadWrite,
-            content == Content::Answers),
+    : _file(filePath(content), IParams::AccessLevel::ReadWrite, content == Content::Answers),
       _content(
           _file, params.getValue(param::HostId),
           params.getValue(content == Content::Windows ? param::SessionSalt : param::Salt) + ownSalt,

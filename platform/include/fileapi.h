@@ -29,6 +29,7 @@ HANDLE CreateFileW(LPCWSTR name, DWORD access, DWORD shareMode, void* security, 
                    DWORD attributes, HANDLE templateFile);
 // Fails with ERROR_ALREADY_EXISTS also when there is a file with this name.
 BOOL CreateDirectoryW(LPCWSTR name, void* security);
+BOOL ReadFile(HANDLE file, void* data, DWORD size, DWORD* read, void* overlapped);
 // Writes all bytes or fails.
 BOOL WriteFile(HANDLE file, const void* data, DWORD size, DWORD* written, void* overlapped);
 BOOL FlushFileBuffers(HANDLE file);

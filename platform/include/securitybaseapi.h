@@ -47,8 +47,6 @@ struct ACL {
 };
 struct SECURITY_DESCRIPTOR {
     ACL Dacl;
-    // Set by the system.
-    SID Owner;
 };
 struct SECURITY_ATTRIBUTES {
     DWORD nLength;
@@ -56,17 +54,11 @@ struct SECURITY_ATTRIBUTES {
     BOOL bInheritHandle;
 };
 
-// The right to read the owner of an object.
+// The right to read the access list of an object.
 constexpr DWORD READ_CONTROL = 0x00020000;
 // The right to change the access list.
 constexpr DWORD WRITE_DAC = 0x00040000;
-constexpr DWORD OWNER_SECURITY_INFORMATION = 1;
 constexpr DWORD DACL_SECURITY_INFORMATION = 4;
-// For named objects. An object that an administrator has made belongs to all administrators.
-BOOL GetKernelObjectSecurity(HANDLE object, DWORD what, SECURITY_DESCRIPTOR* descriptor, DWORD size,
-                             DWORD* needed);
-BOOL GetSecurityDescriptorOwner(SECURITY_DESCRIPTOR* descriptor, PSID* owner, BOOL* isDefault);
-BOOL IsWellKnownSid(PSID sid, WELL_KNOWN_SID_TYPE type);
 
 constexpr DWORD ACL_REVISION = 2;
 BOOL AddAccessAllowedAce(ACL* list, DWORD revision, DWORD mask, PSID sid);

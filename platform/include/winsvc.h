@@ -145,12 +145,6 @@ constexpr DWORD SERVICE_ACTIVE = 1;
 constexpr DWORD SERVICE_INACTIVE = 2;
 constexpr DWORD SERVICE_STATE_ALL = 3;
 
-struct ENUM_SERVICE_STATUSW {
-    LPWSTR lpServiceName;
-    LPWSTR lpDisplayName;
-    SERVICE_STATUS ServiceStatus;
-};
-
 struct SERVICE_STATUS_PROCESS {
     DWORD dwServiceType;
     DWORD dwCurrentState;
@@ -170,11 +164,9 @@ struct ENUM_SERVICE_STATUS_PROCESSW {
 
 enum SC_ENUM_TYPE { SC_ENUM_PROCESS_INFO = 0 };
 
-// When the buffer is too small for the rest of the list, both fail with ERROR_MORE_DATA. `needed` then has
-// the size for the rest, and `resume` the place where the next call continues. Set `resume` to 0 for the
-// first call.
-BOOL EnumServicesStatusW(SC_HANDLE manager, DWORD type, DWORD state, ENUM_SERVICE_STATUSW* services,
-                         DWORD size, DWORD* needed, DWORD* count, DWORD* resume);
+// When the buffer is too small for the rest of the list, it fails with ERROR_MORE_DATA. `needed` then has the
+// size for the rest, and `resume` the place where the next call continues. Set `resume` to 0 for the first
+// call.
 BOOL EnumServicesStatusExW(SC_HANDLE manager, SC_ENUM_TYPE level, DWORD type, DWORD state, BYTE* services,
                            DWORD size, DWORD* needed, DWORD* count, DWORD* resume, LPCWSTR group);
 

@@ -53,13 +53,6 @@ BOOL enumerate(SC_HANDLE manager, DWORD type, DWORD state, Record* records, DWOR
 
 } // namespace
 
-BOOL EnumServicesStatusW(SC_HANDLE manager, DWORD type, DWORD state, ENUM_SERVICE_STATUSW* services,
-                         DWORD size, DWORD* needed, DWORD* count, DWORD* resume) {
-    return enumerate(manager, type, state, services, size, needed, count, resume, [](const Service& service) {
-        return ENUM_SERVICE_STATUSW{nullptr, nullptr, service.status};
-    });
-}
-
 BOOL EnumServicesStatusExW(SC_HANDLE manager, SC_ENUM_TYPE, DWORD type, DWORD state, BYTE* services,
                            DWORD size, DWORD* needed, DWORD* count, DWORD* resume, LPCWSTR) {
     return enumerate(manager, type, state, reinterpret_cast<ENUM_SERVICE_STATUS_PROCESSW*>(services), size,

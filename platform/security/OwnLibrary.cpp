@@ -7,6 +7,9 @@
 #include <unistd.h>
 
 #include <cstdlib>
+#include <map>
+#include <mutex>
+#include <string>
 
 #include "platform/security/FileSignature.h"
 #include "platform/system/Identity.h"
@@ -26,9 +29,9 @@ bool isOwn(int file) {
 }
 
 // Returns false when the library can't be read, or when there is not enough memory.
-bool copyTo(int copy, const TrustedFile& library) {
+bool copyTo(int copy, const std::filesystem::path& library) {
     constexpr std::size_t most = 1 << 30;
-    const int file = open(library.path().c_str(), O_RDONLY | O_CLOEXEC);
+    const int file = open(library.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
     ssize_t copied = 0;
     while ((copied = sendfile(copy, file, nullptr, most)) > 0) {
     }
@@ -38,15 +41,24 @@ bool copyTo(int copy, const TrustedFile& library) {
 
 } // namespace
 
-TrustedFile openLibrary(const std::filesystem::path& path) {
-    if (!hasMoreRights()) return TrustedFile(path);
+std::filesystem::path ownLibrary(const std::filesystem::path& path) {
+    if (!hasMoreRights()) return path;
+    // The copies stay until the process ends. The second call for a library gets the same one.
+    static std::mutex mutex;
+    static std::map<std::filesystem::path, std::filesystem::path> copies;
+    const std::lock_guard lock(mutex);
+    auto& known = copies[path];
+    if (!known.empty()) return known;
     // These options must be set by the first call in a process. They stop OpenSSL from loading libraries that
     // a settings file names, and from its clean-up while Qt's threads still run.
     OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT | OPENSSL_INIT_NO_LOAD_CONFIG, nullptr);
     const int copy = memfd_create(path.filename().c_str(), MFD_CLOEXEC | MFD_ALLOW_SEALING);
-    if (copyTo(copy, TrustedFile(path)) && isOwn(copy)) return TrustedFile(copy);
-    if (copy >= 0) close(copy);
-    return TrustedFile(-1);
+    // By the process's number, so that a debugger finds the library, too.
+    if (copyTo(copy, path) && isOwn(copy))
+        known = "/proc/" + std::to_string(getpid()) + "/fd/" + std::to_string(copy);
+    else if (copy >= 0)
+        close(copy);
+    return known;
 }
 
 } // namespace platform

@@ -2,13 +2,11 @@
 
 #include <filesystem>
 
-#include "platform/system/FileOwner.h"
-
 namespace platform {
 
-// Opens a library for this process. Keep the result while the library is loaded. A process with an
-// administrator's rights only gets a library from the signer of its program. It is loaded from a copy in
-// memory, since users with fewer rights may be able to change the file after the check.
-TrustedFile openLibrary(const std::filesystem::path& path);
+// The path by which this process loads one of the client's libraries. A process with an administrator's
+// rights may run from a user's folder. It only gets a library with the signer of its program, as a copy in
+// its own memory that the user can't change. Empty when there is none.
+std::filesystem::path ownLibrary(const std::filesystem::path& path);
 
 } // namespace platform

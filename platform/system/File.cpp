@@ -92,6 +92,14 @@ BOOL WriteFile(HANDLE handle, const void* data, DWORD size, DWORD* written, void
     return TRUE;
 }
 
+BOOL ReadFile(HANDLE handle, void* data, DWORD size, DWORD* read, void*) {
+    const auto file = platform::objectOf<platform::File>(handle);
+    if (!file) return platform::succeeded(ERROR_INVALID_HANDLE);
+    const auto count = ::read(file->descriptor(), data, size);
+    *read = count > 0 ? static_cast<DWORD>(count) : 0;
+    return count >= 0 ? TRUE : failFromErrno();
+}
+
 BOOL FlushFileBuffers(HANDLE handle) {
     const auto file = platform::objectOf<platform::File>(handle);
     if (!file) {

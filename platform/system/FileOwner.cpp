@@ -50,14 +50,6 @@ std::filesystem::path TrustedFile::path() const {
     return "/proc/" + std::to_string(getpid()) + "/fd/" + std::to_string(_file);
 }
 
-bool TrustedFile::linkTo(const std::filesystem::path& name) const {
-    return linkat(AT_FDCWD, path().c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0;
-}
-
-void TrustedFile::closeToOthers() const {
-    chmod(path().c_str(), S_IRUSR | S_IWUSR);
-}
-
 bool isSharedFolder(const std::filesystem::path& folder) {
     struct stat found {};
     return stat(folder.c_str(), &found) != 0 || (found.st_mode & (S_IWGRP | S_IWOTH)) != 0 ||

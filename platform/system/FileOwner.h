@@ -12,8 +12,6 @@ class TrustedFile {
 public:
     // Does not follow a link at the end of the path.
     explicit TrustedFile(const std::filesystem::path& path);
-    // For a caller that has already opened and checked the file.
-    explicit TrustedFile(int file) : _file(file) {}
     ~TrustedFile();
     TrustedFile(const TrustedFile&) = delete;
     TrustedFile& operator=(const TrustedFile&) = delete;
@@ -22,10 +20,6 @@ public:
     explicit operator bool() const { return _file >= 0; }
     // A path to the open file, whatever has its name now. Leads nowhere when no file is open.
     std::filesystem::path path() const;
-    // Adds a hard link on the same disk. Returns false when the disk does not support it.
-    bool linkTo(const std::filesystem::path& name) const;
-    // From now on, only the owner can read the file.
-    void closeToOthers() const;
 
 private:
     const int _file;

@@ -198,15 +198,6 @@ HANDLE OpenMutexA(DWORD access, BOOL, LPCSTR name) {
     return platform::handleOf(std::move(opening));
 }
 
-BOOL GetKernelObjectSecurity(HANDLE handle, DWORD, SECURITY_DESCRIPTOR* descriptor, DWORD, DWORD*) {
-    const auto mutex = platform::objectOf<NamedMutex>(handle);
-    if (!mutex) return succeeded(ERROR_INVALID_HANDLE);
-    if (!(mutex->access & READ_CONTROL)) return succeeded(ERROR_ACCESS_DENIED);
-    const auto state = mutex->read();
-    *descriptor = {state.allowed, state.owner};
-    return TRUE;
-}
-
 BOOL ReleaseMutex(HANDLE handle) {
     const auto mutex = platform::objectOf<NamedMutex>(handle);
     return succeeded(mutex ? mutex->release() : ERROR_INVALID_HANDLE);

@@ -5,9 +5,7 @@
 
 namespace platform {
 
-// Makes sure that a folder exists that only this machine's accounts can use, and in which no other user has
-// ever written. Files and links inside need no further checks. If another user has created the folder or
-// could write in it, it is renamed with all its files.
+// Makes the folder when it is missing, and closes it to the host's other users.
 std::error_code makeOwnFolder(const std::filesystem::path& path);
 
 } // namespace platform

@@ -139,11 +139,12 @@ DWORD givePrivileges(const platform::Identity& identity, void* buffer, DWORD siz
 
 DWORD platform::accessBy(const ACL& list, const SID& owner) {
     const auto caller = threadIdentity();
-    DWORD access = 0;
+    SID ownerRights{};
+    DWORD access = 0, size = sizeof(ownerRights);
+    CreateWellKnownSid(WinCreatorOwnerRightsSid, nullptr, &ownerRights, &size);
     for (DWORD i = 0; i < list.AceCount; ++i) {
-        auto sid = list.Aces[i].Sid;
-        if (isMember(caller, IsWellKnownSid(&sid, WinCreatorOwnerRightsSid) ? owner : sid))
-            access |= list.Aces[i].Mask;
+        const auto& sid = list.Aces[i].Sid;
+        if (isMember(caller, sid == ownerRights ? owner : sid)) access |= list.Aces[i].Mask;
     }
     return access;
 }
@@ -154,17 +155,6 @@ SID platform::ownerFor(const Identity& identity) {
     DWORD size = sizeof(sid);
     if (isAdministrator) CreateWellKnownSid(WinBuiltinAdministratorsSid, nullptr, &sid, &size);
     return isAdministrator ? sid : parseSid(identity.sid).value_or(sid);
-}
-
-BOOL IsWellKnownSid(PSID sid, WELL_KNOWN_SID_TYPE type) {
-    return std::any_of(std::begin(knownSids), std::end(knownSids),
-                       [&](const auto& known) { return known.type == type && known.sid == *sid; });
-}
-
-BOOL GetSecurityDescriptorOwner(SECURITY_DESCRIPTOR* descriptor, PSID* owner, BOOL* isDefault) {
-    *owner = &descriptor->Owner;
-    *isDefault = FALSE;
-    return TRUE;
 }
 
 BOOL EqualSid(PSID one, PSID other) {

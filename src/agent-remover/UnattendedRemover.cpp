@@ -3,8 +3,8 @@
 #include <chrono>
 
 #include "common/CommandLine.h"
+#include "common/Files.h"
 #include "common/Folders.h"
-#include "common/OwnFile.h"
 #include "common/logging/FileSink.h"
 #include "common/params/CommandLineParams.h"
 #include "common/params/MainFile.h"
@@ -45,7 +45,7 @@ void uninstall(common::Params& params, common::Logger& logger) {
     const auto folder = common::util::getModuleDirectory();
     const auto service = common::util::findAgentsService(folder);
     // First the mark: with it, neither a restart of the computer nor an update starts the agent again.
-    common::appendToOwnFile(common::util::removalMark(folder), {});
+    common::appendToFile(common::util::removalMark(folder), {});
     if (common::serviceutils::isServiceRunning(service)) {
         logger.info("Unattended service is running, sending custom uninstall service message to %s",
                     text::toUtf8(service).c_str());

@@ -7,7 +7,6 @@
 #include "common/events/SessionChangeEvent.h"
 #include "common/params/Parameters.h"
 #include "qt-platform/LocalConnection.h"
-#include "text/Text.h"
 
 using namespace std::chrono_literals;
 
@@ -40,8 +39,7 @@ bool UnattendedUiApplication::start() {
     _logger.info("unattended starting (%s) =========================================", common::clientVersion);
     _logger.info("language: '%s'", _params.getValue(param::Lang).c_str());
     _logger.info("working path: '%s'", common::util::getCurrentDirectory().c_str());
-    // Only this user's processes count: other users could keep the tray from starting.
-    if (_instance.emplace(unsharedName("tray"), 0).create() ==
+    if (_instance.emplace(unsharedName("tray"), common::ProcessMutex::InSession).create() ==
         common::ProcessMutex::CreateResult::AlreadyExists) {
         _logger.warning("same process already running");
         return false;

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "common/AtomicFile.h"
+#include "common/Files.h"
 #include "common/ParseJson.h"
 #include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
@@ -59,7 +59,7 @@ bool AppletController::saveParams(const std::filesystem::path& folder, const std
     }
     const auto path = folder / common::sessionFile;
     _logger.debug("Saving params to: %s", path.c_str());
-    const bool isSaved = common::replaceFile(text::toWide(path.string()), content);
+    const bool isSaved = common::replaceFile(path, content);
     if (!isSaved) _logger.error("unable to save params.json to '%s'", folder.c_str());
     return isSaved;
 }

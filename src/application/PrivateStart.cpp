@@ -5,15 +5,13 @@
 #include <filesystem>
 
 #include "application/AppHandlerExitCode.h"
-#include "common/AtomicFile.h"
+#include "common/Files.h"
 #include "common/Folders.h"
-#include "common/OwnFile.h"
 #include "common/ScopedHandle.h"
 #include "common/SystemError.h"
 #include "common/params/CommandLineParams.h"
 #include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
-#include "platform/system/FileOwner.h"
 #include "system/AppletFolder.h"
 #include "system/Installation.h"
 #include "system/ProcessState.h"
@@ -35,10 +33,6 @@ constexpr std::chrono::hours longestStart(1), longestAbsence(24);
 constexpr const char* programs[] = {
 #include "ProgramNames.inc"
 };
-
-bool write(const fs::path& path, const std::string& content) {
-    return replaceFile(text::toWide(path.string()), content);
-}
 
 auto openSession(const fs::path& folder) {
     return openMainFile(folder / sessionFile, IParams::AccessLevel::ReadOnly);
@@ -97,17 +91,18 @@ fs::path findCopy(const IParams& download) {
 }
 
 // Empty for a reason that `error` tells.
-fs::path makeCopy(const fs::path& here, const std::string& params, std::error_code& error) {
+fs::path makeCopy(const fs::path& here, std::error_code& error) {
     fs::path base, folder;
     error = std::make_error_code(std::errc::no_space_on_device);
     if (util::createAppletTempFolder(base, folder) != util::AppletFolderResult::Created) return {};
     error = copyPrograms(here, folder);
-    // A customer may call because the disk is full.
-    if (error && error != std::errc::permission_denied) {
+    // A customer may call because the disk is full. Links take no room.
+    if (error) {
         for (const auto& program : fs::directory_iterator(folder)) fs::remove(program);
-        error = copyPrograms(here, folder, true);
+        if (!copyPrograms(here, folder, true)) error.clear();
     }
-    if (!error && write(folder / sessionFile, params)) return folder;
+    const auto session = readFile(here / sessionFile);
+    if (!error && replaceFile(folder / sessionFile, session.empty() ? "{}" : session)) return folder;
     if (!error) error = std::make_error_code(std::errc::no_space_on_device);
     util::deleteFolderTree(folder, nullptr);
     return {};
@@ -130,7 +125,7 @@ std::optional<int> runIn(const fs::path& folder, std::vector<std::string> argume
 
 std::unique_ptr<ProcessMutex> takeLauncherTurn() {
     auto turn = std::make_unique<ProcessMutex>(
-        "VeyradeskLauncher in " + util::getModuleDirectory().filename().string(), 0);
+        "VeyradeskLauncher in " + util::getModuleDirectory().filename().string(), ProcessMutex::InSession);
     // A prompt for an administrator's rights may stay open for ever.
     turn->takeTurn(std::chrono::seconds(60));
     return turn;
@@ -139,27 +134,14 @@ std::unique_ptr<ProcessMutex> takeLauncherTurn() {
 std::error_code copyPrograms(const fs::path& here, const fs::path& folder, bool asLinks) {
     std::error_code error, unknown;
     for (const auto* const name : programs) {
-        if (error || !fs::exists(fs::symlink_status(here / name, unknown))) continue;
-        const platform::TrustedFile program(here / name);
-        // Without a program whose name somebody else has taken, a session would go on that nobody sees.
-        if (!program) {
-            error = std::make_error_code(std::errc::permission_denied);
-        } else if (!asLinks) {
-            fs::copy_file(program.path(), folder / name, error);
-        } else if (!program.linkTo(folder / name)) {
-            error = std::make_error_code(std::errc::no_space_on_device);
+        if (error || !fs::exists(here / name, unknown)) continue;
+        if (asLinks) {
+            fs::create_hard_link(here / name, folder / name, error);
+        } else {
+            fs::copy_file(here / name, folder / name, error);
         }
     }
     return error;
-}
-
-std::string readTrusted(const fs::path& path) {
-    const platform::TrustedFile file(path);
-    return file ? readOwnFile(file.path()) : std::string();
-}
-
-bool isAmongOthersFiles() {
-    return !Installation::own().isAgent && platform::isSharedFolder(util::getModuleDirectory());
 }
 
 std::optional<int> startInPrivateFolder(std::vector<std::string> arguments) {
@@ -169,19 +151,12 @@ std::optional<int> startInPrivateFolder(std::vector<std::string> arguments) {
         params.hasValue(param::NoDel))
         return std::nullopt;
     const auto here = util::getModuleDirectory();
-    if (Installation::own().isSessionsOwn && !platform::isSharedFolder(here) &&
-        !util::createPrivateDirectory(here / "appdata"))
+    if (Installation::own().isSessionsOwn && !util::createPrivateDirectory(here / "appdata"))
         return std::nullopt;
     auto turn = takeLauncherTurn();
-    // All else beside it may be another user's.
-    const platform::TrustedFile file(here / sessionFile);
-    // With the PIN, another user could enter the session in the customer's place.
-    file.closeToOthers();
-    const auto session = file ? readOwnFile(file.path()) : "{}";
-    const JsonFileParams download(text::toWide(file.path().string()), IParams::AccessLevel::ReadOnly);
-    auto folder = findCopy(download);
+    auto folder = findCopy(JsonFileParams(here / sessionFile, IParams::AccessLevel::ReadOnly));
     std::error_code error;
-    if (folder.empty()) folder = makeCopy(here, session, error);
+    if (folder.empty()) folder = makeCopy(here, error);
     const auto result = !folder.empty() ? runIn(folder, arguments) : std::nullopt;
     if (result) return result;
     std::fprintf(
@@ -189,9 +164,9 @@ std::optional<int> startInPrivateFolder(std::vector<std::string> arguments) {
         "The client can't run in %s, and has no room elsewhere. Free some room on the disk, or move it "
         "into a folder of your own.\n",
         here.c_str());
-    // The customer reads no console. And the client's own windows would load what lies beside them here.
+    // The customer reads no console.
     turn.reset();
-    const bool isFull = error && error != std::errc::permission_denied;
+    const bool isFull = error == std::errc::no_space_on_device;
     const auto reason = describeSystemError(isFull ? ERROR_DISK_FULL : ERROR_ACCESS_DENIED);
     MessageBoxW(nullptr, text::toWide(reason).c_str(), util::getModulePath().filename().wstring().c_str(),
                 MB_ICONWARNING);

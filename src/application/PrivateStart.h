@@ -22,15 +22,9 @@ std::optional<int> startInPrivateFolder(std::vector<std::string> arguments);
 // first has started.
 std::unique_ptr<ProcessMutex> takeLauncherTurn();
 
-// The client's own, and nothing that others have put in their place. Links take no room, but whoever may
-// write to the one changes the other, too.
+// Copies the client's programs from one folder into another one. Links take no room, but a change of the one
+// file changes the other, too.
 std::error_code copyPrograms(const std::filesystem::path& from, const std::filesystem::path& to,
                              bool asLinks = false);
-// The same for one that is to be read. Empty, too, where a link stands in its place.
-std::string readTrusted(const std::filesystem::path& file);
-
-// Whether others can put files beside this program, which it could take for the client's. Nothing but a
-// session can begin there.
-bool isAmongOthersFiles();
 
 } // namespace common

@@ -1,12 +1,10 @@
 #include "application/Registration.h"
 
-#include <algorithm>
 #include <string>
 
 #include "common/logging/Logger.h"
 #include "common/params/Parameters.h"
 #include "system/ApplicationLauncher.h"
-#include "system/ProcessMutex.h"
 #include "system/ServiceRegistration.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
@@ -30,15 +28,6 @@ void showWindows() {
         0);
 }
 
-// Where several clients are there, each has one.
-bool isServiceAtWork() {
-    const auto services = serviceutils::getServices();
-    return std::any_of(
-        services.begin(), services.end(),
-        [name = serviceutils::getServiceName(helper::ApplicationType::Attended, nullptr, false)](
-            const auto& service) { return service.name.find(name) == 0 && service.processId != 0; });
-}
-
 } // namespace
 
 Registration::Registration(IParams& params, ILogger& logger) : _params(params), _logger(logger) {}
@@ -47,7 +36,8 @@ AppHandlerExitCode Registration::registerApplication() {
     _logger.info("Register application.");
     // A second click brings no second client or prompt. A client that is to become a service starts this
     // itself.
-    if (!_params.hasValue(param::starterpid) && (isRunning(InUserMode) || isRunning(AsService))) {
+    if (!_params.hasValue(param::starterpid) &&
+        (isRunning(ProcessMutex::InUserMode) || isRunning(ProcessMutex::AsService))) {
         _logger.info("Process is already running, no need to start a new one.");
         showWindows();
         return AppHandlerExitCode::ProcessIsAlreadyRunning;
@@ -93,17 +83,15 @@ AppHandlerExitCode Registration::registerService() {
         case ERROR_CANCELLED:
             return AppHandlerExitCode::UACDeclined;
         default:
-            return isRunning(AsService) ? AppHandlerExitCode::ProcessIsAlreadyRunning
-                                        : AppHandlerExitCode::UnknownErrorOccurred;
+            return isRunning(ProcessMutex::AsService) ? AppHandlerExitCode::ProcessIsAlreadyRunning
+                                                      : AppHandlerExitCode::UnknownErrorOccurred;
     }
 }
 
-bool Registration::isRunning(Mode mode) const {
+bool Registration::isRunning(ProcessMutex::Mode mode) const {
     // Agents are installed anew over one that runs.
     if (_params.getInt(param::ApplicationType, 0) != static_cast<int>(helper::ApplicationType::Attended))
         return false;
-    // A user can't tell whether the service's mutex is held, or only open.
-    if (mode == AsService && !isServiceAtWork()) return false;
     const auto isHeld = [&](const std::string& name) { return ProcessMutex(name, mode).isHeldElsewhere(); };
     // A session that begins with a PIN has its name only later.
     return (_params.hasValue(param::InstallationId) && isHeld(_params.getValue(param::InstallationId))) ||

@@ -3,6 +3,7 @@
 #include "application/AppHandlerExitCode.h"
 #include "common/logging/ILogger.h"
 #include "common/params/IParams.h"
+#include "system/ProcessMutex.h"
 
 namespace common {
 
@@ -18,12 +19,10 @@ public:
     AppHandlerExitCode unregisterApplication();
 
 private:
-    enum Mode { InUserMode = 0, AsService = 1 };
-
     bool isServiceMode() const;
     AppHandlerExitCode registerService();
     AppHandlerExitCode registerProcess();
-    bool isRunning(Mode mode) const;
+    bool isRunning(ProcessMutex::Mode mode) const;
 
     IParams& _params;
     ILogger& _logger;

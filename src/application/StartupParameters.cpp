@@ -143,8 +143,7 @@ void StartupParameters::addMandatoryLayer() {
                          text::toUtf8(serviceutils::getServiceName(type, params.get(), false)));
     }
     // Later starts are not to end, remove or ask for anything because this one does.
-    params->exportToJsonFile(text::toWide(mandatoryFile),
-                             {param::regsvc.name, param::delsvc.name, param::starterpid.name});
+    params->exportToJsonFile(mandatoryFile, {param::regsvc.name, param::delsvc.name, param::starterpid.name});
     params->addLayer(openMandatoryFile(), Mandatory);
 }
 

@@ -1,6 +1,6 @@
 #include "consent/CustomersWord.h"
 
-#include "common/OwnFile.h"
+#include "common/Files.h"
 #include "common/logging/Logger.h"
 
 namespace consent {
@@ -15,7 +15,7 @@ std::filesystem::path CustomersWord::fileOf(No no) const {
 }
 
 void CustomersWord::add(No no) const {
-    common::appendToOwnFile(fileOf(no), {});
+    common::appendToFile(fileOf(no), {});
     std::error_code missing;
     if (!exists(fileOf(no), missing))
         common::Logger("CustomersWord").error("%s can't be written", fileOf(no).c_str());

@@ -67,8 +67,7 @@ int SV_ProcessCheckerWinMain(HINSTANCE instance, HINSTANCE previous, LPSTR comma
     if (isClickedInSession()) return SV_ServiceWinMain(instance, previous, commandLine, show);
     return solvane::processchecker::processCheckerMain(instance, previous, commandLine, show);
 }
-int SV_LoggerProcessMain(HINSTANCE instance, HINSTANCE previous, LPSTR commandLine, int show) {
-    if (common::isAmongOthersFiles()) return SV_ServiceWinMain(instance, previous, commandLine, show);
+int SV_LoggerProcessMain(HINSTANCE, HINSTANCE, LPSTR, int) {
     return loggerprocess::loggerProcessMain();
 }
 int SV_ComponentTestWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {

@@ -3,7 +3,6 @@
 
 #include <cstdio>
 
-#include "application/PrivateStart.h"
 #include "common/Folders.h"
 #include "entry/EntryPoints.h"
 #include "system/ProgramStart.h"
@@ -11,8 +10,6 @@
 namespace {
 
 int runFromLibrary(const char* entryPoint) {
-    // Who clicks them there wants the session.
-    if (common::isAmongOthersFiles()) return SV_ServiceWinMain(nullptr, nullptr, nullptr, 0);
     const auto path = common::util::getModuleDirectory() / "libVeyradeskWindows.so";
     const auto library = common::util::loadModule(path);
     const auto run =

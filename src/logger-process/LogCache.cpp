@@ -6,8 +6,8 @@
 #include <QLoggingCategory>
 #include <algorithm>
 
+#include "common/Files.h"
 #include "common/Folders.h"
-#include "common/OwnFile.h"
 #include "logger-process/JsonDataTypes.h"
 
 namespace loggerprocess {
@@ -117,8 +117,8 @@ std::vector<std::string> LogCache::readOpenEvents() {
 
 void LogCache::addOpenEvent(const std::string& event) {
     const auto record = toRecord(event);
-    common::appendToOwnFile(folder().filePath(openEventsFile).toStdString(),
-                            {record.data(), static_cast<std::size_t>(record.size())});
+    common::appendToFile(folder().filePath(openEventsFile).toStdString(),
+                         {record.data(), static_cast<std::size_t>(record.size())});
 }
 
 void LogCache::clearOpenEvents() {

@@ -17,7 +17,6 @@
 #include "logger-process/UpdaterLog.h"
 #include "qt-platform/QtHindrance.h"
 #include "text/Random.h"
-#include "text/Text.h"
 #include "windows.h"
 
 namespace loggerprocess {
@@ -117,8 +116,8 @@ std::string LogCollector::takeSessionId() {
     const auto file = common::util::getModuleDirectory() / "params.json";
     std::error_code ignored;
     if (!std::filesystem::exists(file, ignored)) return std::exchange(_sessionId, {});
-    _sessionId = common::JsonFileParams(text::toWide(file.string()), common::IParams::AccessLevel::ReadOnly)
-                     .getValue(param::SessionId);
+    _sessionId =
+        common::JsonFileParams(file, common::IParams::AccessLevel::ReadOnly).getValue(param::SessionId);
     return _sessionId;
 }
 

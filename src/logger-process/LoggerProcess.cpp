@@ -38,13 +38,10 @@ constexpr int lookMs = 100;
 // The updater has 30 s to finish its log, and the server 15 s to answer.
 constexpr auto longestLastUpload = std::chrono::seconds(60);
 
-using TryResult = common::ProcessMutex::CreateResult;
-
-std::unique_ptr<common::ProcessMutex> tryToBecomeTheInstance(TryResult enough = TryResult::Created) {
+std::unique_ptr<common::ProcessMutex> tryToBecomeTheInstance() {
     auto mutex = std::make_unique<common::ProcessMutex>(
         unsharedName(instanceKey + common::util::getModuleDirectory().filename().string()), 0);
-    const auto result = mutex->create();
-    return result == TryResult::Created || result == enough ? std::move(mutex) : nullptr;
+    return mutex->create() == common::ProcessMutex::CreateResult::Created ? std::move(mutex) : nullptr;
 }
 
 // Waits while another logger process is finishing its last upload: its main process may have died. Returns
@@ -61,11 +58,7 @@ std::unique_ptr<common::ProcessMutex> becomeTheInstance() {
     });
     look.start(lookMs);
     QTimer::singleShot(longestLastUpload, &loop, [&] {
-        look.stop();
-        // Start even if a process of another user holds the name. The customer's own logger process, from
-        // before the client got more rights, would have ended by now.
-        instance = tryToBecomeTheInstance(TryResult::Foreign);
-        if (!instance) qWarning("Can't start more than one instance of the application.");
+        qWarning("Can't start more than one instance of the application.");
         loop.quit();
     });
     loop.exec();

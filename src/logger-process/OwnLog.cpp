@@ -9,8 +9,8 @@
 #include <memory>
 #include <mutex>
 
+#include "common/Files.h"
 #include "common/Folders.h"
-#include "common/OwnFile.h"
 #include "common/logging/ILoggerSink.h"
 #include "common/logging/LogRecord.h"
 #include "common/logging/Logger.h"
@@ -73,7 +73,7 @@ void ownLogMessageHandler(QtMsgType type, const QMessageLogContext& context, con
         removeOldOwnLogFiles();
         ownLog().path = createOwnLogFile();
     }
-    common::appendToOwnFile(ownLog().path.toStdString(), (line + message + "\r\n").toStdString());
+    common::appendToFile(ownLog().path.toStdString(), (line + message + "\r\n").toStdString());
 }
 
 // Writes warnings of the client's libraries, for example when the crash handler can't be started.

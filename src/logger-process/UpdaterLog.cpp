@@ -5,7 +5,7 @@
 #include <QLoggingCategory>
 #include <algorithm>
 
-#include "common/OwnFile.h"
+#include "common/Files.h"
 #include "common/logging/LogEvent.h"
 
 namespace loggerprocess {

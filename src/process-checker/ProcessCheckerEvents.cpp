@@ -5,16 +5,14 @@
 #include <filesystem>
 #include <utility>
 
+#include "common/Files.h"
 #include "common/Folders.h"
-#include "common/OwnFile.h"
 #include "common/logging/Masking.h"
 #include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
 #include "process-checker/ProcessCheckerApplication.h"
 #include "system/AgentPrograms.h"
 #include "system/Cleanup.h"
-#include "system/FileLock.h"
-#include "text/Text.h"
 
 using common::SessionChangeEvent;
 using helper::ApplicationType;
@@ -194,7 +192,7 @@ void ProcessCheckerApplication::handleCustomControlMessage(CustomControlMessage 
 // The mark makes the removal go on after a restart of the computer.
 void ProcessCheckerApplication::decideRemoval() {
     _uninstallNecessary = true;
-    if (isAgent()) common::appendToOwnFile(common::util::removalMark(common::util::getModuleDirectory()), {});
+    if (isAgent()) common::appendToFile(common::util::removalMark(common::util::getModuleDirectory()), {});
 }
 
 void ProcessCheckerApplication::onIpcListening(const std::string& ownName) {

@@ -20,7 +20,6 @@
 #include "process-checker/ServiceApplicationController.h"
 #include "process-checker/ServicePlace.h"
 #include "process-checker/ServiceWrap.h"
-#include "process-checker/StarterProcess.h"
 #include "system/AgentPrograms.h"
 #include "system/Cleanup.h"
 #include "system/CredentialStorage.h"

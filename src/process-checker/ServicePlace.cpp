@@ -7,9 +7,8 @@
 #include <string>
 
 #include "application/PrivateStart.h"
-#include "common/AtomicFile.h"
+#include "common/Files.h"
 #include "common/Folders.h"
-#include "common/OwnFile.h"
 #include "common/params/JsonFileParams.h"
 #include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
@@ -39,10 +38,6 @@ fs::path answersFile() {
     return SessionStore::fileOf(SessionStore::Content::Answers);
 }
 
-bool write(const fs::path& path, const std::string& content) {
-    return replaceFile(text::toWide(path.string()), content);
-}
-
 // In less time, a service may still be on its way into this folder.
 bool isOld(const fs::path& folder) {
     std::error_code unknown;
@@ -66,11 +61,10 @@ bool keepStart(const fs::path& folder) {
         {param::WtsStartingSessionId.name, std::to_string(session)},
         {param::WtsStartingUsername.name, text::toUtf8(wts::GetSessionDomainAndUserName(session))}};
     const auto copy = [&](const char* name) {
-        return write(folder / name, readTrusted(util::getModuleDirectory() / name));
+        return replaceFile(folder / name, readFile(util::getModuleDirectory() / name));
     };
     return copy(sessionFile) && copy("mandatory.json") &&
-           JsonFileParams(text::toWide((folder / "pc.json").string()), IParams::AccessLevel::ReadWrite)
-               .setValues(whose);
+           JsonFileParams(folder / "pc.json", IParams::AccessLevel::ReadWrite).setValues(whose);
 }
 
 using KeptFiles = std::map<fs::path, std::string>;
@@ -78,7 +72,6 @@ using KeptFiles = std::map<fs::path, std::string>;
 // The session's files, by their places in the first folder. They are read with the user's rights, since a
 // link there could lead to files that the user may not read.
 KeptFiles readSession(const fs::path& first, DWORD session, const std::wstring& name) {
-    constexpr std::size_t mostFiles = 100;
     const util::AsConsoleUser user(session);
     if (user.isMissing()) return {};
     // The windows and the main process end first, so that the customer's last click is in the files.
@@ -90,8 +83,8 @@ KeptFiles readSession(const fs::path& first, DWORD session, const std::wstring& 
     KeptFiles files;
     std::error_code missing;
     const auto take = [&](const fs::path& path) {
-        if (files.size() < mostFiles && fs::is_regular_file(fs::symlink_status(path, missing)))
-            files[path.lexically_relative(first)] = readOwnFile(path);
+        if (fs::is_regular_file(fs::symlink_status(path, missing)))
+            files[path.lexically_relative(first)] = readFile(path);
     };
     for (const auto& file :
          {fs::path(sessionFile), SessionStore::fileOf(SessionStore::Content::Chat), answersFile()})
@@ -135,7 +128,7 @@ void takeSession(const IParams& params) {
     const auto user = params.getValue(param::WtsStartingUsername);
     for (const auto& [path, content] : readSession(first, session, text::toWide(user))) {
         if (path.has_parent_path()) util::createPrivateDirectory(here / path.parent_path());
-        write(here / path, content);
+        replaceFile(here / path, content);
     }
 }
 

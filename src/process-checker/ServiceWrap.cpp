@@ -5,10 +5,12 @@
 
 #include <boost/assert.hpp>
 
+#include "common/ScopedHandle.h"
 #include "common/events/EventBus.h"
 #include "common/events/SessionChangeEvent.h"
-#include "process-checker/StarterProcess.h"
 #include "system/Services.h"
+#include "system/SessionProcesses.h"
+#include "system/SignCertificate.h"
 #include "text/Number.h"
 #include "text/Text.h"
 #include "wtsapi32.h"
@@ -188,6 +190,21 @@ void ServiceWrap::setState(DWORD state) {
 
 void ServiceWrap::sendStatus() {
     if (_statusHandle) SetServiceStatus(_statusHandle, &_status);
+}
+
+void waitForStarterProcess(DWORD processId, common::ILogger& logger) {
+    constexpr DWORD longestWait = 50'000;
+    if (processId == 0) return;
+    const common::ScopedHandle process(OpenProcess(PROCESS_ALL_ACCESS, FALSE, processId));
+    if (!process.isValid()) return;
+    // The launcher may have gone, and a program of the user's have its number.
+    if (!common::util::hasOwnSigner(common::wts::GetProcessImagePath(processId))) return;
+    logger.debug("Start waiting for starter process finished");
+    if (WaitForSingleObject(process.get(), longestWait) == WAIT_TIMEOUT) {
+        TerminateProcess(process.get(), 0);
+        logger.debug("Starter process terminated");
+    }
+    logger.debug("Finish waiting for starter process");
 }
 
 } // namespace solvane::processchecker

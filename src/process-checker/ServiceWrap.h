@@ -50,4 +50,9 @@ private:
     bool _isStopMeant = false;
 };
 
+// The process checker ends all main processes before it starts the first one, and the launcher that has
+// started it is of the same program. So this gives the launcher 50 seconds to end by itself. 0 stands for
+// none.
+void waitForStarterProcess(DWORD processId, common::ILogger& logger);
+
 } // namespace solvane::processchecker

@@ -5,7 +5,7 @@
 #include <thread>
 #include <utility>
 
-#include "common/SlowQuestions.h"
+#include "common/AskAside.h"
 #include "screen/input/InputDesktop.h"
 #include "text/Text.h"
 #include "windows.h"
@@ -78,8 +78,7 @@ void Clipboard::poll() {
     if (std::exchange(_lastSequenceNumber, number) != number && isDesktopThere()) _unread = _looked;
     if (!_unread || _reading.valid()) return;
     _logger.debug("Text changed on clipboard.");
-    static common::SlowQuestions<Copy> questions;
-    _reading = questions.ask({}, {}, [copiedAfter = *_unread] { return read(copiedAfter); });
+    _reading = common::askAside([copiedAfter = *_unread] { return read(copiedAfter); });
     _unread.reset();
 }
 

@@ -11,7 +11,6 @@
 #include "common/logging/Masking.h"
 #include "common/params/Parameters.h"
 #include "qt-platform/LocalConnection.h"
-#include "text/Text.h"
 #include "ui/UiMain.h"
 
 using namespace std::chrono_literals;
@@ -53,8 +52,7 @@ bool UiApplication::start() {
     std::filesystem::current_path(common::util::getAppDataFolder(), ignored);
     _logger.info("ui starting ====================================================================");
     _logger.info("application installation id: '%s'", installationId.c_str());
-    // Only this user's processes count: other users could keep the windows from starting.
-    if (_instance.emplace(unsharedName("ui"), 0).create() ==
+    if (_instance.emplace(unsharedName("ui"), common::ProcessMutex::InSession).create() ==
         common::ProcessMutex::CreateResult::AlreadyExists) {
         _logger.warning("same process already running");
         return false;

@@ -106,11 +106,6 @@ TEST_CASE("a log goes into nobody else's file, whatever somebody has put in its 
         {"link", [&] { fs::create_symlink(other, path); }},
         {"second name", [&] { fs::create_hard_link(other, path); }},
         {"pipe", [&] { REQUIRE(mkfifo(path.c_str(), 0600) == 0); }},
-        {"another user's file",
-         [&] {
-             std::ofstream(path) << "theirs";
-             REQUIRE(chown(path.c_str(), 65534, 65534) == 0);
-         }},
     };
     for (const auto& [name, put] : things) {
         INFO(name);

@@ -10,7 +10,6 @@
 #include <iterator>
 
 #include "support/TestMachine.h"
-#include "text/Text.h"
 
 using common::JsonFileParams;
 using AccessLevel = common::IParams::AccessLevel;
@@ -25,7 +24,7 @@ public:
     }
 
     JsonFileParams open(AccessLevel accessLevel = AccessLevel::ReadWrite) const {
-        return JsonFileParams(text::toWide(_path.string()), accessLevel);
+        return JsonFileParams(_path, accessLevel);
     }
     const std::filesystem::path& path() const { return _path; }
     std::string content() const {
@@ -138,7 +137,7 @@ TEST_CASE("A broken or hostile file gives an empty layer that can be written") {
 
 TEST_CASE("A folder in the file's place gives an empty layer, and each failure to write is told") {
     const TestMachine machine;
-    JsonFileParams params(text::toWide(machine.folder().string()), AccessLevel::ReadWrite);
+    JsonFileParams params(machine.folder(), AccessLevel::ReadWrite);
     CHECK(params.keys().empty());
     CHECK_FALSE(params.setValue("a", "1"));
     CHECK_FALSE(params.setValue("a", "1"));

@@ -2,18 +2,12 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <algorithm>
-#include <atomic>
 #include <catch2/catch.hpp>
-#include <cstdio>
 #include <cstdlib>
 #include <ctime>
 #include <fstream>
-#include <functional>
 #include <regex>
 #include <set>
-#include <thread>
-#include <vector>
 
 #include "common/Clock.h"
 #include "common/CommandLine.h"
@@ -21,7 +15,6 @@
 #include "common/WebsiteUrl.h"
 #include "platform/system/FileOwner.h"
 #include "support/Contents.h"
-#include "support/ForkedProcess.h"
 #include "support/TestMachine.h"
 #include "text/ByteSize.h"
 #include "text/Random.h"
@@ -111,42 +104,16 @@ TEST_CASE("a process knows its folders and its arguments") {
     CHECK(fs::path(getCommandLineArguments().at(0)).filename() == "UtilitiesTest");
 }
 
-TEST_CASE("a private folder holds nothing that others have put there") {
+TEST_CASE("a private folder is closed to others") {
     const TestMachine machine;
     const auto folder = machine.folder() / "a" / "b";
     REQUIRE_FALSE(createPrivateDirectory(folder));
     CHECK(fs::status(folder).permissions() == fs::perms::owner_all);
     std::ofstream(folder / "ours") << "kept";
-    // Somebody else has made it, for everybody to read.
     fs::permissions(folder, fs::perms::others_read | fs::perms::others_exec, fs::perm_options::add);
     REQUIRE_FALSE(createPrivateDirectory(folder));
     CHECK(fs::status(folder).permissions() == fs::perms::owner_all);
     CHECK(fs::exists(folder / "ours"));
-
-    const auto elsewhere = machine.folder() / "elsewhere";
-    fs::create_directory(elsewhere);
-    const std::function<void()> plants[] = {
-        [&] { fs::permissions(folder, fs::perms::all | fs::perms::sticky_bit); },
-        [&] { fs::remove(folder), fs::create_directory_symlink(elsewhere, folder); },
-        [&] { fs::remove(folder), std::ofstream(folder); },
-        [&] { CHECK((geteuid() != 0 || chown(folder.c_str(), 65534, 65534) == 0)); },
-    };
-    for (const auto& plant : plants) {
-        plant();
-        // Whoever comes first makes it, for all of them.
-        std::vector<std::thread> threads;
-        for (int i = 0; i < 8; ++i) {
-            threads.emplace_back([&] {
-                if (!createPrivateDirectory(folder)) std::ofstream(folder / "one", std::ios::app) << '.';
-            });
-        }
-        for (auto& thread : threads) thread.join();
-        CHECK(fs::status(folder).permissions() == fs::perms::owner_all);
-        CHECK(fs::file_size(folder / "one") == 8);
-        CHECK_FALSE(fs::exists(folder / "ours"));
-        fs::remove(folder / "one");
-    }
-    CHECK(fs::is_empty(elsewhere));
 
     std::ofstream(machine.folder() / "file");
     CHECK(createPrivateDirectory(machine.folder() / "file" / "below"));
@@ -198,28 +165,4 @@ TEST_CASE("a file that only its own user can have written stays the same one, wh
     fs::rename(other, ours);
     CHECK_FALSE(platform::TrustedFile(ours));
     CHECK(contentsOf(file.path()) == "ours");
-}
-
-TEST_CASE("nobody makes a private folder just before its owner does") {
-    // Only root can be somebody else.
-    if (geteuid() != 0) return;
-    const TestMachine machine;
-    const auto place = machine.folder() / "place", folder = place / "private";
-    fs::create_directory(place);
-    fs::permissions(place, fs::perms::all | fs::perms::sticky_bit);
-    fs::permissions(machine.folder(), fs::perms::others_exec, fs::perm_options::add);
-    ForkedProcess other([&](const auto& tell) {
-        if (setgid(65534) != 0 || setuid(65534) != 0) return 1;
-        tell("begins");
-        while (true) mkdir(folder.c_str(), 0777);
-    });
-    REQUIRE(other.hear() == "begins");
-    int theirs = 0;
-    for (int i = 0; i < 2000; ++i) {
-        struct stat made {};
-        REQUIRE_FALSE(createPrivateDirectory(folder));
-        theirs += stat(folder.c_str(), &made) != 0 || made.st_uid != geteuid();
-        fs::remove(folder);
-    }
-    CHECK(theirs == 0);
 }

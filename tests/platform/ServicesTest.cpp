@@ -200,17 +200,18 @@ TEST_CASE("services are listed page by page") {
         REQUIRE(machine.create(names.back()));
     }
     DWORD needed = 0, count = 0, resume = 0;
-    CHECK_FALSE(EnumServicesStatusW(machine.manager(), SERVICE_WIN32, SERVICE_STATE_ALL, nullptr, 0, &needed,
-                                    &count, &resume));
+    CHECK_FALSE(EnumServicesStatusExW(machine.manager(), SC_ENUM_PROCESS_INFO, SERVICE_WIN32,
+                                      SERVICE_STATE_ALL, nullptr, 0, &needed, &count, &resume, nullptr));
     CHECK(GetLastError() == ERROR_MORE_DATA);
     const auto pageSize = GENERATE_COPY(std::size_t{needed}, std::size_t{400});
     std::vector<BYTE> page(pageSize);
     std::vector<std::wstring> listed;
     int pages = 0;
     for (bool isLast = false; !isLast && pages < 100; ++pages) {
-        const auto services = reinterpret_cast<ENUM_SERVICE_STATUSW*>(page.data());
-        isLast = EnumServicesStatusW(machine.manager(), SERVICE_WIN32, SERVICE_STATE_ALL, services,
-                                     static_cast<DWORD>(page.size()), &needed, &count, &resume);
+        const auto services = reinterpret_cast<ENUM_SERVICE_STATUS_PROCESSW*>(page.data());
+        isLast = EnumServicesStatusExW(machine.manager(), SC_ENUM_PROCESS_INFO, SERVICE_WIN32,
+                                       SERVICE_STATE_ALL, page.data(), static_cast<DWORD>(page.size()),
+                                       &needed, &count, &resume, nullptr);
         for (DWORD i = 0; i < count; ++i) listed.emplace_back(services[i].lpServiceName);
     }
     CHECK(listed == names);

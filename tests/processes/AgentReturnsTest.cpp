@@ -4,8 +4,6 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <algorithm>
-#include <atomic>
 #include <chrono>
 #include <csignal>
 #include <cstdlib>
@@ -16,13 +14,11 @@
 
 #include <catch2/catch.hpp>
 
-#include "common/ScopedHandle.h"
 #include "common/logging/Logger.h"
 #include "common/params/JsonFileParams.h"
 #include "common/params/RegistryParams.h"
 #include "platform/desktop/MachineMessages.h"
 #include "platform/machine/Services.h"
-#include "platform/state/Accounts.h"
 #include "platform/system/ProcessTable.h"
 #include "support/ActAs.h"
 #include "support/Contents.h"
@@ -150,35 +146,6 @@ TEST_CASE("Who ends the agent without removing it has it back") {
         Installation::waitFor([&] { return !machine.running(agent).empty(); }, std::chrono::seconds(8)));
     machine.play("restart");
     CHECK(reach.isBack());
-}
-
-TEST_CASE("Another user who keeps the agent's mutexes open keeps away neither it nor its updates") {
-    const InstalledReach reach;
-    std::atomic<bool> isOver = false;
-    auto stranger = std::async(std::launch::async, [&] {
-        const ActAs other({platform::putAccount(L"Mallory", false).sid, 2, false});
-        std::map<std::string, common::ScopedHandle> open;
-        open["Global\\1001VeyradeskService"];
-        while (!isOver) {
-            for (auto& [name, mutex] : open) {
-                if (!mutex.isValid()) mutex.reset(OpenMutexA(READ_CONTROL, FALSE, name.c_str()));
-            }
-            Sleep(1);
-        }
-        return std::all_of(open.begin(), open.end(), [](const auto& each) { return each.second.isValid(); });
-    });
-    for (const auto* const program : {processChecker, agent}) {
-        const auto former = reach.machine.waitForProcess(program);
-        kill(static_cast<pid_t>(former), SIGKILL);
-        reach.machine.waitForProcess(program, former);
-        CHECK(reach.isBack());
-    }
-    for (int i = 0; i < 2; ++i) {
-        CHECK(reach.installs("1001", built("tools/next-updater.exe")));
-        CHECK(reach.isBack());
-    }
-    isOver = true;
-    CHECK(stranger.get());
 }
 
 TEST_CASE("A package whose agent ends at once on this computer leaves the former one at work") {
@@ -470,8 +437,7 @@ TEST_CASE("An agent that loses one of its files, and later the other, finds the 
         return reach.isBack();
     };
     // They have moved since its first start.
-    common::JsonFileParams(text::toWide((reach.folder() / "mandatory.json").string()),
-                           common::IParams::AccessLevel::ReadWrite)
+    common::JsonFileParams(reach.folder() / "mandatory.json", common::IParams::AccessLevel::ReadWrite)
         .setValue("WebsiteUrl", "https://127.0.0.1:9");
     reach.install("1001");
     REQUIRE(reach.isBack());

@@ -1,35 +1,28 @@
 // What another user of the computer has put where the client lies, under the names of its own files and of
 // what it needs.
 
-#include <fcntl.h>
 #include <sys/mount.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <QLibraryInfo>
 #include <algorithm>
-#include <atomic>
 #include <catch2/catch.hpp>
 #include <csignal>
-#include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <set>
-#include <thread>
 
 #include "application/AppHandlerExitCode.h"
-#include "common/AccessList.h"
 #include "platform/state/Accounts.h"
 #include "platform/system/Identity.h"
-#include "support/ActAs.h"
 #include "support/Built.h"
 #include "support/Contents.h"
 #include "support/Customer.h"
 #include "support/Disturbance.h"
-#include "support/ForkedProcess.h"
 #include "support/HostPrograms.h"
-#include "support/InstalledAgent.h"
+#include "support/Installation.h"
 #include "support/MachineScreen.h"
 #include "support/ServerProcess.h"
 #include "support/StandIn.h"
@@ -43,40 +36,11 @@ constexpr uid_t stranger = 65534;
 constexpr uid_t owner = 1000;
 constexpr auto service = "VeyradeskService.exe";
 
-constexpr const char* names[] = {
-    "CachedEvents.log",
-    "LoggerProcessCrashReportDB",
-    "ProcessCheckerCrashReportDB",
-    "ServiceCrashReportDB",
-    "UiCrashReportDB",
-    "UnattendedUpdater.csv",
-    "VeyradeskProcessChecker.log",
-    "VeyradeskProcessChecker.srv.log",
-    "VeyradeskService.log",
-    "VeyradeskService.srv.log",
-    "VeyradeskUi.log",
-    "customer-asked",
-    "customer-declined",
-    "customer-ended",
-    "customer-paused",
-    "ipc",
-    "session.json",
-};
-
 std::set<fs::path> namesIn(const fs::path& folder) {
     std::set<fs::path> names;
     for (const auto& file : fs::recursive_directory_iterator(folder))
         names.insert(file.path().lexically_relative(folder));
     return names;
-}
-
-// None of them can be emptied by anybody else.
-void plant(const fs::path& folder) {
-    for (const auto* const name : names) {
-        fs::create_directory(folder / name);
-        std::ofstream(folder / name / "stone");
-        fs::permissions(folder / name, fs::perms::owner_all);
-    }
 }
 
 // The customer's download lies in a folder for everybody. Beside it a stranger has put what a program may
@@ -103,72 +67,14 @@ void openToEverybody(const fs::path& folder) {
     }
 }
 
-// Whose folder it is may rename all that others keep there. As long as this lives, two files change places
-// again and again.
-class Exchange {
-public:
-    Exchange(const fs::path& ours, const fs::path& theirs) {
-        for (const auto& path : {theirs, theirs.parent_path()})
-            REQUIRE(chown(path.c_str(), stranger, stranger) == 0);
-        _thread = std::thread([=] {
-            while (!_isOver) renameat2(AT_FDCWD, ours.c_str(), AT_FDCWD, theirs.c_str(), RENAME_EXCHANGE);
-        });
-    }
-    ~Exchange() {
-        _isOver = true;
-        _thread.join();
-    }
-
-private:
-    std::atomic<bool> _isOver = false;
-    std::thread _thread;
-};
-
 } // namespace
-
-TEST_CASE("A stranger's folders under the names of the client's own files keep nobody from help") {
-    // Only root can be somebody else.
-    if (geteuid() != 0) return;
-    int folders[2];
-    REQUIRE(pipe(folders) == 0);
-    ForkedProcess other([&](const auto& tell) {
-        if (setgid(stranger) != 0 || setuid(stranger) != 0) return 1;
-        std::string folder(4096, '\0');
-        folder.resize(
-            static_cast<std::size_t>(std::max<ssize_t>(0, read(folders[0], folder.data(), folder.size()))));
-        plant(folder);
-        tell("planted");
-        return 0;
-    });
-    // Without the rights of root, what is not one's own can't be removed.
-    const bool isRoot = GENERATE(true, false);
-    if (!isRoot) REQUIRE((setgid(owner) == 0 && setuid(owner) == 0));
-
-    const Installation client;
-    fs::permissions(client.machine().folder(), fs::perms::others_exec, fs::perm_options::add);
-    const auto data = client.folder() / "appdata";
-    fs::create_directory(data);
-    fs::permissions(data, fs::perms::all | fs::perms::sticky_bit);
-    REQUIRE(write(folders[1], data.c_str(), data.string().size()) > 0);
-    REQUIRE(other.hear() == "planted");
-
-    CHECK(client.waitForExit(client.start("VeyradeskService.exe", {"-regsvc"})) == 0u);
-    for (const auto* const program : {"VeyradeskProcessChecker.exe", "VeyradeskService.exe",
-                                      "VeyradeskUi.exe", "VeyradeskLoggerProcess.exe"})
-        CHECK(client.waitForProcess(program) > 0);
-    for (const auto* const log : {"VeyradeskService.srv.log", "VeyradeskUi.log"})
-        REQUIRE(Installation::waitFor([&] { return fs::is_regular_file(data / log); }));
-    CHECK(client.waitForLog("VeyradeskService", "AttendedUi", "srv"));
-    CHECK(client.waitForLog("VeyradeskUi", "onConnected to Attended"));
-    CHECK_THAT(client.log("VeyradeskService.exe", "srv"), !Catch::Contains("The customer has ended"));
-}
 
 TEST_CASE(
     "A client that starts in a folder for everybody runs and reads nothing that others have put there") {
     // Only root can be somebody else.
     if (geteuid() != 0) return;
     const StandIn servers;
-    const Installation client;
+    const Installation client("../Downloads");
     const MachineScreen screen;
     trustAuthority();
     servers.tell("open 123456");
@@ -184,9 +90,6 @@ TEST_CASE(
         return Installation::waitFor([&] { return contains(servers.tell("customers"), state); });
     };
     REQUIRE(click() == 0u);
-    // It has the PIN, with which a stranger would read the chat.
-    CHECK(fs::status(client.folder() / "params.json").permissions() ==
-          (fs::perms::owner_read | fs::perms::owner_write));
     REQUIRE(isListedAs("arrived"));
     servers.tell("pick-up 1 Anna");
     // A page opens only for who may do something here.
@@ -229,40 +132,6 @@ TEST_CASE(
         Installation::waitFor([&] { return contains(client.play("journal"), "removed the installation"); }));
     CHECK_FALSE(hasCopy());
     CHECK(namesIn(client.folder()) == download);
-
-    // Where somebody else has taken a program's name, the system says that it can't begin.
-    const auto planted = client.folder() / "VeyradeskUi.exe";
-    fs::remove(planted);
-    std::ofstream(planted) << "#!/bin/sh\ntouch \"$0.ran\"\n";
-    fs::permissions(planted, fs::perms::all);
-    REQUIRE(chown(planted.c_str(), stranger, stranger) == 0);
-    const auto last = client.start(service, {"-regsvc"});
-    const auto isTold = [&] {
-        return !outputOf("xdotool search --onlyvisible --name '^" + std::string(service) + "' 2> /dev/null")
-                    .empty();
-    };
-    REQUIRE(Installation::waitFor(isTold));
-    runOnHost("xdotool key Return");
-    CHECK(client.waitForExit(last) ==
-          static_cast<unsigned>(common::AppHandlerExitCode::UnknownErrorOccurred));
-    CHECK(namesIn(client.folder()) == download);
-}
-
-TEST_CASE("A client loads no library that takes the place of its own while it starts") {
-    // Only root can be somebody else.
-    if (geteuid() != 0) return;
-    const Installation client;
-    const auto theirs = client.folder() / "theirs.so";
-    fs::copy(built("tests/PlantedCode.so"), theirs);
-    std::set<unsigned> results;
-    {
-        const Exchange exchange(client.folder() / "libVeyradeskRemoteSupport.so", theirs);
-        for (int i = 0; i < 50; ++i)
-            results.insert(client.waitForExit(client.start("VeyradeskUnattendedRemover.exe")).value());
-    }
-    // It finds now its own and now the other one.
-    CHECK(results == std::set<unsigned>{1, ERROR_FILE_NOT_FOUND});
-    for (const auto& name : namesIn(client.folder())) CHECK(name.extension() != ".ran");
 }
 
 TEST_CASE(
@@ -285,22 +154,6 @@ TEST_CASE(
     client.install(built("tests/PlantedCode.so"), library);
     CHECK(contains(start(), refusal));
     CHECK_FALSE(fs::exists(client.folder() / (library + ".ran")));
-}
-
-TEST_CASE("A client takes no program along that takes the place of its own while it is copied") {
-    // Only root can be somebody else.
-    if (geteuid() != 0) return;
-    for (int i = 0; i < 20; ++i) {
-        const Installation client;
-        const auto theirs = client.folder() / "theirs";
-        std::ofstream(theirs).close();
-        {
-            const Exchange exchange(client.folder() / "VeyradeskUi.exe", theirs);
-            REQUIRE(client.waitForExit(client.start(service, {"-regsvc"})));
-        }
-        for (const auto& file : fs::recursive_directory_iterator(client.machine().folder() / "users"))
-            CHECK((file.path().filename() != "VeyradeskUi.exe" || file.file_size() > 0));
-    }
 }
 
 TEST_CASE("A client that is started where the customer keeps files leaves them alone, and those that come") {
@@ -379,7 +232,7 @@ TEST_CASE("Who asks for help because the disk is full gets it") {
 
 TEST_CASE("The windows of a client load the system's plugins, and nothing that others have prepared") {
     if (geteuid() != 0) return;
-    const Installation client;
+    const Installation client("../Downloads");
     client.install(built("bin/VeyradeskUi.exe"), "VeyradeskUi.exe");
     const MachineScreen screen;
     openToEverybody(client.folder());
@@ -393,9 +246,7 @@ TEST_CASE("The windows of a client load the system's plugins, and nothing that o
     setenv("OPENSSL_CONF", settings.c_str(), 1);
     setenv("QT_PLUGIN_PATH", (client.folder() / "plugins").c_str(), 1);
     setenv("QT_QPA_PLATFORM", "vnc", 1);
-    // Whichever is clicked.
-    REQUIRE(client.waitForExit(client.start(GENERATE(as<std::string>(), service, "VeyradeskUi.exe",
-                                                     "VeyradeskLoggerProcess.exe"))) == 0u);
+    REQUIRE(client.waitForExit(client.start(service)) == 0u);
     const auto windows = client.waitForProcess("VeyradeskUi.exe");
     std::string loaded;
     REQUIRE(Installation::waitFor([&] {
@@ -414,29 +265,4 @@ TEST_CASE("A client that may not write where it lies begins elsewhere") {
     REQUIRE((setgid(owner) == 0 && setuid(owner) == 0));
     CHECK(client.waitForExit(client.start(service)) == 0u);
     CHECK(client.waitForProcess("VeyradeskUi.exe") > 0);
-}
-
-TEST_CASE("A stranger who holds the client's mutexes keeps nobody from help, nor the agent's service") {
-    // He lets nobody near, or everybody.
-    const bool isClosed = GENERATE(true, false);
-    SECURITY_DESCRIPTOR access{};
-    if (!isClosed) REQUIRE(common::allow(access.Dacl, WinAuthenticatedUserSid, MUTEX_ALL_ACCESS));
-    SECURITY_ATTRIBUTES attributes{sizeof(attributes), &access, FALSE};
-    const auto hold = [&](const std::initializer_list<const wchar_t*>& mutexes) {
-        const ActAs stranger({platform::putAccount(L"Mallory", false).sid, 2, false});
-        for (const auto* const name : mutexes) REQUIRE(CreateMutexW(&attributes, TRUE, name));
-    };
-    SECTION("a session") {
-        const Installation client;
-        hold({L"Global\\4711", L"Global\\4711Service", L"Global\\VeyradeskLauncher in client"});
-        CHECK(client.waitForExit(client.start("VeyradeskService.exe", {"-regsvc"}),
-                                 std::chrono::seconds(30)) == 0u);
-        CHECK(client.waitForProcess("VeyradeskUi.exe") > 0);
-    }
-    SECTION("the agent") {
-        const InstalledAgent client;
-        hold({L"Global\\1234567Veyradesk", L"Global\\1234567VeyradeskService"});
-        CHECK(client.waitForExit(client.start(InstalledAgent::program, {"-regsvc"})) == 0u);
-        CHECK(client.waitForProcess(InstalledAgent::tray) > 0);
-    }
 }

@@ -14,7 +14,6 @@
 #include "support/InstalledAgent.h"
 #include "system/AgentPrograms.h"
 #include "system/ApplicationLauncher.h"
-#include "system/ProcessMutex.h"
 #include "system/ProcessState.h"
 #include "system/ProgramStart.h"
 #include "system/Services.h"
@@ -172,23 +171,6 @@ TEST_CASE("One start registers the client, and its service brings and ends the r
                                         elevated));
     CHECK(common::util::waitForProcessExitCodeWithTimeout(elevated.get(), 60'000) == 0);
     CHECK_FALSE(contains(client.play("services"), "VDKRemoteSupport"));
-}
-
-TEST_CASE("Who has closed the client can start it again, whoever still looks at its mutex") {
-    const Customer client;
-    REQUIRE(client.launch({"-regsvc"}) == 0);
-    client.waitForFamily();
-    common::ScopedHandle open;
-    {
-        const ActAs stranger({platform::putAccount(L"Mallory", false).sid, 2, false});
-        const common::ProcessMutex mutex(common::ProcessMutex::nameOfSession("4711"), 1);
-        open.reset(OpenMutexA(READ_CONTROL, FALSE, mutex.name().c_str()));
-    }
-    REQUIRE(open.isValid());
-    Customer::stopService();
-    REQUIRE(client.waitForNobody());
-    CHECK(client.launch({"-regsvc"}) == 0);
-    client.waitForFamily();
 }
 
 TEST_CASE("A service stops although its main process hangs") {

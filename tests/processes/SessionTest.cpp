@@ -24,7 +24,6 @@
 #include "support/StandIn.h"
 #include "support/SupportSession.h"
 #include "support/UserProxy.h"
-#include "text/Text.h"
 #include "wtsapi32.h"
 
 using namespace std::chrono_literals;
@@ -461,9 +460,9 @@ TEST_CASE("The most talkative log opens nobody's way into the session, nor to wh
     const SupportSession session({"-LogLevel", "0"}, nullptr, SupportSession::Way::Link);
     REQUIRE(session.isListedAs("arrived"));
     const auto& client = session.client;
-    const auto number = common::JsonFileParams(text::toWide((client.folder() / "params.json").string()),
-                                               common::IParams::AccessLevel::ReadOnly)
-                            .getValue(param::SessionId);
+    const auto number =
+        common::JsonFileParams(client.folder() / "params.json", common::IParams::AccessLevel::ReadOnly)
+            .getValue(param::SessionId);
     REQUIRE(number.size() == 32);
     session.technician("pick-up 1 Anna");
     // Without the customer's windows there would be none.

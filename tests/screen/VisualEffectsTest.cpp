@@ -4,13 +4,9 @@
 #include <csignal>
 #include <fstream>
 
-#include "common/AccessList.h"
 #include "common/RegKey.h"
-#include "common/ScopedHandle.h"
-#include "platform/state/Accounts.h"
 #include "platform/state/Settings.h"
 #include "screen/effects/VisualEffectController.h"
-#include "support/ActAs.h"
 #include "support/ForkedProcess.h"
 #include "support/MachineScreen.h"
 #include "support/ScreenSession.h"
@@ -97,34 +93,22 @@ TEST_CASE("Visual effects come back as they were, even those of a killed process
     }
     CHECK(desktop() == before);
 
-    SECURITY_DESCRIPTOR everybody{};
-    REQUIRE(common::allow(everybody.Dacl, WinAuthenticatedUserSid, MUTEX_ALL_ACCESS));
-    for (auto* const access : {static_cast<SECURITY_DESCRIPTOR*>(nullptr), &everybody}) {
-        ForkedProcess victim([](const ForkedProcess::Tell& tell) {
-            const CQDMVisualEffectController controller;
-            controller.Apply(QDMAllVisualEffects);
-            tell("off");
-            return ::pause();
-        });
-        REQUIRE(victim.hear() == "off");
-        CHECK(desktop() != before);
-        victim.signal(SIGKILL);
-        victim.wait();
-        CHECK(desktop() != before);
-        // Another user takes its place, and shares it or not.
-        common::ScopedHandle taken;
-        {
-            const ActAs stranger({platform::putAccount(L"Mallory", false).sid, 2, false});
-            SECURITY_ATTRIBUTES attributes{sizeof attributes, access, FALSE};
-            taken.reset(CreateMutexW(&attributes, TRUE, L"Global\\Veyradesk_TemporaryChanges"));
-            REQUIRE(taken.isValid());
-        }
-        {
-            const CQDMVisualEffectController next;
-            CHECK(desktop() == before);
-        }
+    ForkedProcess victim([](const ForkedProcess::Tell& tell) {
+        const CQDMVisualEffectController controller;
+        controller.Apply(QDMAllVisualEffects);
+        tell("off");
+        return ::pause();
+    });
+    REQUIRE(victim.hear() == "off");
+    CHECK(desktop() != before);
+    victim.signal(SIGKILL);
+    victim.wait();
+    CHECK(desktop() != before);
+    {
+        const CQDMVisualEffectController next;
         CHECK(desktop() == before);
     }
+    CHECK(desktop() == before);
 
     // What the user chooses meanwhile stays.
     const auto other = (machine.folder() / "forest.png").string();

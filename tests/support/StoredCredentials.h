@@ -37,7 +37,7 @@ inline void storeCredentials(const Installation& client, const std::string& user
     std::ofstream(path) << R"({"Encrypted":")" + params.getValue(param::Encrypted) + "\"," +
                                content.substr(1);
     // They have gone before the session, which has not seen them.
-    common::JsonFileParams session(text::toWide((client.folder() / "session-service.json").string()),
+    common::JsonFileParams session(client.folder() / "session-service.json",
                                    common::IParams::AccessLevel::ReadWrite, true);
     common::SafeStoreWin(session, common::computeHostId(), salt + "session").removeValue("ScreenTakenBack");
 }

@@ -35,8 +35,7 @@ namespace {
 
 std::unique_ptr<JsonFileParams> makeParams(const std::filesystem::path& folder,
                                            const std::map<std::string, std::string>& values) {
-    auto params = std::make_unique<JsonFileParams>(text::toWide((folder / "params.json").string()),
-                                                   IParams::AccessLevel::ReadWrite);
+    auto params = std::make_unique<JsonFileParams>(folder / "params.json", IParams::AccessLevel::ReadWrite);
     params->setValues(values);
     return params;
 }
@@ -75,62 +74,15 @@ TEST_CASE("Only one process has a mutex, and others can ask for it") {
     }
     CHECK(ProcessMutex("4711", 1).create() == ProcessMutex::CreateResult::Created);
 
-    const auto hold = [](const platform::Identity& somebody, SECURITY_DESCRIPTOR* allowed = nullptr) {
-        const ActAs other(somebody);
-        SECURITY_ATTRIBUTES attributes{sizeof(attributes), allowed, FALSE};
-        return CreateMutexA(&attributes, TRUE, ProcessMutex("4711", 1).name().c_str());
-    };
+    ProcessMutex service("4711", 1);
     {
-        ProcessMutex service("4711", 1);
-        {
-            const ActAs system(platform::systemIdentity());
-            REQUIRE(service.create() == ProcessMutex::CreateResult::Created);
-        }
-        CHECK(ProcessMutex("4711", 1).create() == ProcessMutex::CreateResult::AlreadyExists);
+        const ActAs system(platform::systemIdentity());
+        REQUIRE(service.create() == ProcessMutex::CreateResult::Created);
     }
-    // Who lets everybody near, or nobody.
-    const bool isClosed = GENERATE(false, true);
-    SECURITY_DESCRIPTOR access{};
-    if (!isClosed) REQUIRE(allow(access.Dacl, WinAuthenticatedUserSid, MUTEX_ALL_ACCESS));
-    const common::ScopedHandle foreign(
-        hold({platform::putAccount(L"Mallory", false).sid, 2, false}, &access));
-    CHECK_FALSE(ProcessMutex("4711", 1).isHeldElsewhere());
-    CHECK(ProcessMutex("4711", 1).create() == ProcessMutex::CreateResult::Foreign);
-}
-
-TEST_CASE("The mutex of a process that has ended is free, whoever else has it open") {
-    const TestMachine machine;
-    const auto account = [](const wchar_t* name, bool isAdministrator) {
-        return platform::Identity{platform::putAccount(name, isAdministrator).sid, 1, isAdministrator};
-    };
-    const auto self =
-        GENERATE_COPY(platform::systemIdentity(), account(L"Root", true), account(L"Bob", false));
-    const auto stranger = account(L"Mallory", false);
-    const auto name = ProcessMutex("4711", 1).name();
-    ForkedProcess former([&](const auto& tell) {
-        const ActAs owner(self);
-        ProcessMutex mutex("4711", 1);
-        tell(mutex.create() == ProcessMutex::CreateResult::Created ? "created" : "not created");
-        Sleep(INFINITE);
-        return 0;
-    });
-    REQUIRE(former.hear() == "created");
-    ScopedHandle open;
-    {
-        const ActAs other(stranger);
-        CHECK_FALSE(OpenMutexA(SYNCHRONIZE, FALSE, name.c_str()));
-        open.reset(OpenMutexA(READ_CONTROL, FALSE, name.c_str()));
-        REQUIRE(open.isValid());
-        CHECK(WaitForSingleObject(open.get(), 0) == WAIT_FAILED);
-    }
-    const ActAs owner(self);
+    // Without an administrator's rights.
+    const ActAs user({platform::putAccount(L"Bob", false).sid, 1, false});
     CHECK(ProcessMutex("4711", 1).isHeldElsewhere());
-    former.signal(SIGKILL);
-    former.wait();
-    for (int i = 0; i < 2; ++i) {
-        CHECK_FALSE(ProcessMutex("4711", 1).isHeldElsewhere());
-        CHECK(ProcessMutex("4711", 1).create() == ProcessMutex::CreateResult::Created);
-    }
+    CHECK(ProcessMutex("4711", 1).create() == ProcessMutex::CreateResult::AlreadyExists);
 }
 
 TEST_CASE("A service is started, signalled, restarted and stopped by its name") {

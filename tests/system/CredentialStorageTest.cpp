@@ -84,19 +84,6 @@ TEST_CASE("what a service keeps goes with its installation, and what an earlier 
     CHECK(Loaded(target).found == isEarlier);
 }
 
-TEST_CASE("Who names ever new proxies keeps a service from no credential that it has") {
-    const TestMachine machine;
-    const ActAs services(platform::systemIdentity());
-    std::filesystem::remove(common::util::getServiceFolder() / "credentials.json");
-    CredentialStorage storage;
-    int stored = 0;
-    while (stored < 1000 && storage.save(L"proxy" + std::to_wstring(stored), L"anna", L"geheim")) ++stored;
-    CHECK(stored == 300);
-    CHECK(storage.save(L"proxy0", L"anna", L"new"));
-    CHECK(Loaded(L"proxy0").secret == L"new");
-    std::filesystem::remove(common::util::getServiceFolder() / "credentials.json");
-}
-
 TEST_CASE("credentials belong to one account and lie nowhere in the clear") {
     const TestMachine machine;
     REQUIRE(CredentialStorage().save(L"proxy", L"SomeUser", L"SomeSecret"));

@@ -34,8 +34,7 @@ TEST_CASE("What the customer has written outlives a later write that fails, and 
             SessionStore store(params, content);
             REQUIRE(store.content().setValue("Earlier", "1"));
             // What no longer can be written: somebody has the name under which it begins.
-            const auto unfinished = path.string() + '.' + std::to_string(GetCurrentProcessId()) + '.' +
-                                    std::to_string(GetCurrentThreadId()) + ".new";
+            const auto unfinished = path.string() + ".new";
             std::filesystem::create_directory(unfinished);
             CHECK_FALSE(store.content().setValue("Later", "1"));
             std::filesystem::remove(unfinished);

@@ -7,10 +7,9 @@
 #include <map>
 #include <memory>
 
+#include "common/Files.h"
 #include "common/Folders.h"
-#include "common/OwnFile.h"
 #include "common/logging/Logger.h"
-#include "platform/system/FileOwner.h"
 #include "text/Text.h"
 
 namespace common {
@@ -50,11 +49,10 @@ auto oldFilesOf(const fs::path& path) {
 }
 
 void makeWay(const fs::path& path, std::uint32_t longest) {
-    // When the old file cannot be measured or moved, it is simply continued. Another user may have put theirs
-    // there, to read what follows.
+    // When the old file can't be measured or moved, the log goes on in it.
     std::error_code error;
     const auto size = fs::file_size(path, error);
-    if (error || (size <= longest && platform::TrustedFile(path))) return;
+    if (error || size <= longest) return;
     fs::rename(path, freeNameBeside(path), error);
 
     const auto old = oldFilesOf(path);
@@ -97,7 +95,7 @@ void FileSink::flush() {
     if (_pending.empty()) return;
     makeWay(_path, longestRun);
     // While another program holds the file, the lines wait.
-    if (appendToOwnFile(_path, _pending) || _pending.size() >= longestRun) _pending.clear();
+    if (appendToFile(_path, _pending) || _pending.size() >= longestRun) _pending.clear();
 }
 
 fs::path addFileSink(const std::string& program, const std::wstring& suffix) {

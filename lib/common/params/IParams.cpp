@@ -39,7 +39,8 @@ std::int32_t IParams::getInt(const param::Number& parameter, std::int32_t defaul
     return value.empty() || number < parameter.least || number > parameter.most ? defaultValue : number;
 }
 
-bool IParams::exportToJsonFile(const std::wstring& path, const std::set<std::string>& excluded) const {
+bool IParams::exportToJsonFile(const std::filesystem::path& path,
+                               const std::set<std::string>& excluded) const {
     std::map<std::string, std::string> values;
     for (const auto& key : keys())
         if (excluded.count(key) == 0) values[key] = getValue(key);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <filesystem>
 #include <set>
 #include <string>
 
@@ -27,7 +28,7 @@ public:
     bool setBool(const param::Flag& parameter, bool value) { return setValue(parameter, value ? "1" : "0"); }
     bool removeValue(const param::Parameter& parameter) { return removeValue(std::string(parameter.name)); }
     // Writes all that is known but for the excluded keys into a JSON file.
-    bool exportToJsonFile(const std::wstring& path, const std::set<std::string>& excluded) const;
+    bool exportToJsonFile(const std::filesystem::path& path, const std::set<std::string>& excluded) const;
 
     // Hold several calls together. Only a stack of layers has a lock.
     virtual void lock() {}

@@ -8,13 +8,15 @@
 #include <filesystem>
 #include <iterator>
 
-#include "common/AtomicFile.h"
-#include "common/OwnFile.h"
+#include "common/Files.h"
 #include "text/Number.h"
 #include "text/Text.h"
 #include "text/json/Json.h"
 
 namespace common {
+
+namespace fs = std::filesystem;
+
 namespace {
 
 constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
@@ -71,36 +73,32 @@ Value toJson(const std::string& key, const std::string& text, Allocator& allocat
 
 } // namespace
 
-JsonFileParams::JsonFileParams(std::wstring path, AccessLevel accessLevel, bool isOldWorse)
+JsonFileParams::JsonFileParams(fs::path path, AccessLevel accessLevel, bool isOldWorse)
     : _path(std::move(path)), _accessLevel(accessLevel), _isOldWorse(isOldWorse), _logger("JsonFileParams") {
-    if (accessLevel == AccessLevel::ReadWrite) removeUnfinished(_path);
     load();
 }
 
 void JsonFileParams::load() {
-    const auto path = text::toUtf8(_path);
     std::error_code ignored;
-    if (!std::filesystem::exists(path, ignored)) {
-        _logger.info("The input file does not exist. Filename: %s", path.c_str());
-    }
-    if (_accessLevel == AccessLevel::ReadOnly) {
-        _logger.debug("Opening input file in read-only mode: %s", path.c_str());
-    }
-    if (path.empty()) {
+    if (!fs::exists(_path, ignored))
+        _logger.info("The input file does not exist. Filename: %s", _path.c_str());
+    if (_accessLevel == AccessLevel::ReadOnly)
+        _logger.debug("Opening input file in read-only mode: %s", _path.c_str());
+    if (_path.empty()) {
         _logger.error("The input file path is empty.");
     } else {
-        auto content = readOwnFile(path);
+        auto content = readFile(_path);
         if (content.compare(0, byteOrderMark.size(), byteOrderMark) == 0)
             content.erase(0, byteOrderMark.size());
         rapidjson::Document parsed;
         if (const auto error = persistence::readJson(content, parsed, mostLevels)) {
-            _logger.warning("Parse error occured in file %s, error message: %s", path.c_str(), error);
+            _logger.warning("Parse error occured in file %s, error message: %s", _path.c_str(), error);
         }
         _document.CopyFrom(parsed, _document.GetAllocator());
     }
     if (!_document.IsObject()) {
         _logger.debug("The parsed json is not an object, setting it as an object. Filename: %s",
-                      path.c_str());
+                      _path.c_str());
         _document.SetObject();
     }
     for (const auto& member : _document.GetObject())
@@ -183,8 +181,8 @@ bool JsonFileParams::save() {
     _isSaved = replaceFile(_path, {json.GetString(), json.GetSize()});
     if (_isSaved) return true;
     std::error_code ignored;
-    if (_isOldWorse) std::filesystem::remove(text::toUtf8(_path), ignored);
-    _logger.error("Cannot save content into file: %s", text::toUtf8(_path).c_str());
+    if (_isOldWorse) fs::remove(_path, ignored);
+    _logger.error("Cannot save content into file: %s", _path.c_str());
     return false;
 }
 

@@ -2,6 +2,7 @@
 
 #include <rapidjson/document.h>
 
+#include <filesystem>
 #include <map>
 #include <unordered_map>
 
@@ -16,7 +17,7 @@ class JsonFileParams final : public IParams {
 public:
     // A relative path is taken from the current directory, which is the work folder of a running client.
     // Where an old content is worse than none, the file goes when it can't be replaced.
-    JsonFileParams(std::wstring path, AccessLevel accessLevel, bool isOldWorse = false);
+    JsonFileParams(std::filesystem::path path, AccessLevel accessLevel, bool isOldWorse = false);
 
     using IParams::getValue;
     using IParams::hasValue;
@@ -44,7 +45,7 @@ private:
     bool store(const std::string& key, const std::string& value);
     bool save();
 
-    const std::wstring _path;
+    const std::filesystem::path _path;
     const AccessLevel _accessLevel;
     const bool _isOldWorse;
     Logger _logger;

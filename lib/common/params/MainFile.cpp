@@ -5,13 +5,12 @@
 #include "common/Folders.h"
 #include "common/params/MemoryParams.h"
 #include "common/params/Parameters.h"
-#include "text/Text.h"
 
 namespace common {
 
 std::unique_ptr<JsonFileParams> openMainFile(const std::filesystem::path& path,
                                              IParams::AccessLevel accessLevel) {
-    auto file = std::make_unique<JsonFileParams>(text::toWide(path.string()), accessLevel);
+    auto file = std::make_unique<JsonFileParams>(path, accessLevel);
     const auto salt = openMandatoryFile(path.parent_path())->getValue(param::Salt);
     if (!salt.empty() && file->getValue(param::Salt) == salt) return file;
     for (const auto& key : file->keys())
@@ -20,8 +19,7 @@ std::unique_ptr<JsonFileParams> openMainFile(const std::filesystem::path& path,
 }
 
 std::unique_ptr<IParams> openMandatoryFile(const std::filesystem::path& folder) {
-    const JsonFileParams file(text::toWide((folder / mandatoryFile).string()),
-                              IParams::AccessLevel::ReadOnly);
+    const JsonFileParams file(folder / mandatoryFile, IParams::AccessLevel::ReadOnly);
     // The keys from the first start's command line stand there in lower case, and count where there is no
     // other.
     const auto keys = file.keys();

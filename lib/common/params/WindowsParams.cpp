@@ -1,10 +1,9 @@
 #include "common/params/WindowsParams.h"
 
-#include "common/AtomicFile.h"
+#include "common/Files.h"
 #include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
 #include "common/params/Params.h"
-#include "text/Text.h"
 #include "text/json/Json.h"
 #include "text/json/JsonValue.h"
 
@@ -50,7 +49,7 @@ WindowsParams::WindowsParams(const std::filesystem::path& folder, const std::str
         for (const auto& [name, value] : read(mainFile)) setValue(name, value);
         return;
     }
-    const JsonFileParams file(text::toWide(path.string()), AccessLevel::ReadOnly);
+    const JsonFileParams file(path, AccessLevel::ReadOnly);
     for (const auto* const parameter : told) {
         if (file.hasValue(*parameter)) setValue(*parameter, file.getValue(*parameter));
     }
@@ -60,7 +59,7 @@ bool WindowsParams::write(const std::filesystem::path& folder, const std::string
     rapidjson::Document values;
     persistence::toJsonObject(read(mainFile), values, values.GetAllocator());
     const auto path = fileIn(folder, mainFile);
-    if (replaceFile(text::toWide(path.string()), persistence::toJsonText(values))) return true;
+    if (replaceFile(path, persistence::toJsonText(values))) return true;
     // What stands there may be a former session's.
     std::error_code ignored;
     std::filesystem::remove(path, ignored);

@@ -9,9 +9,7 @@
 #include <string_view>
 #include <utility>
 
-#include "common/AtomicFile.h"
 #include "common/logging/Masking.h"
-#include "text/Text.h"
 #include "windows.h"
 
 using namespace std::chrono_literals;
@@ -73,7 +71,6 @@ bool DataLink::makeQueue() {
     try {
         const auto name = queueName(_name);
         const auto file = fileOf(name);
-        common::removeUnfinished(text::toWide(file.string()));
         const auto unfinished = name + "." + std::to_string(GetCurrentProcessId()) + ".new";
         message_queue::remove(unfinished.c_str());
         // The queue is a mapped file. On a full disk, writing to it would end the process.

@@ -7,9 +7,8 @@
 #include <optional>
 #include <vector>
 
-#include "common/AtomicFile.h"
+#include "common/Files.h"
 #include "common/Folders.h"
-#include "common/OwnFile.h"
 #include "network/URL.h"
 #include "system/ConsoleUser.h"
 #include "text/IgnoreCase.h"
@@ -69,7 +68,7 @@ UserSettings readSettings() {
 
     constexpr auto member = "settings";
     const auto path = common::util::getServiceFolder() / "proxy.json";
-    const auto last = common::readOwnFile(path);
+    const auto last = common::readFile(path);
     if (isUserMissing) {
         if (settings.proxies.empty() && settings.script.empty())
             persistence::deserializeUnder(member, last, settings);
@@ -80,7 +79,7 @@ UserSettings readSettings() {
     // Settings with a password are not written to the disk.
     const bool isSecret = settings.proxies.find('@') != std::string::npos;
     const auto current = isSecret ? std::string() : persistence::serializeUnder(member, settings);
-    if (current != last) common::replaceFile(text::toWide(path.string()), current);
+    if (current != last) common::replaceFile(path, current);
     return settings;
 }
 

@@ -5,7 +5,6 @@
 #include "screen/display/Utility.h"
 #include "screen/runtime/Results.h"
 #include "system/ConsoleUser.h"
-#include "system/ObjectOwner.h"
 #include "text/Text.h"
 #include "windows.h"
 
@@ -148,7 +147,7 @@ constexpr Property properties[] = {
 CQDMVisualEffectController::CQDMVisualEffectController()
     : TQDMLogFacilityW("VisualEffectController"),
       _mark(CreateMutexW(nullptr, FALSE, L"Global\\Veyradesk_TemporaryChanges")),
-      _decides(GetLastError() != ERROR_ALREADY_EXISTS || common::isForeignObject(_mark.get())),
+      _decides(GetLastError() != ERROR_ALREADY_EXISTS),
       _records(L"SOFTWARE\\Veyradesk Remote Support\\Gui\\TemporaryChanges") {
     if (!_decides) _mark.reset();
     // Restore first. Otherwise the effects that are off now would be taken for the user's choice.

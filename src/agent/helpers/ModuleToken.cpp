@@ -5,11 +5,10 @@
 #include <exception>
 #include <utility>
 
-#include "common/AtomicFile.h"
+#include "common/Files.h"
 #include "common/Folders.h"
 #include "common/params/Parameters.h"
 #include "text/Base64.h"
-#include "text/Text.h"
 #include "text/json/Json.h"
 
 namespace solvane::unattended {
@@ -85,7 +84,7 @@ bool ModuleToken::resume() {
 bool ModuleToken::take(const std::string& token) {
     _logger.debug("New token is created for external feature modules.");
     const auto error = common::util::createPrivateDirectory(_file.parent_path());
-    if (error || !common::replaceFile(text::toWide(_file.string()), token)) {
+    if (error || !common::replaceFile(_file, token)) {
         _logger.fatal("Could not pass token to external modules.");
         return false;
     }
