@@ -4,19 +4,19 @@
 
 namespace common {
 
-// Whether a host belongs to the service: one below a domain of its installation, letter by letter.
+// Whether a host is one of the maker's servers: its name ends with a domain of the deployment.
 bool isAllowedHost(std::string_view host);
 
-// Whether an address leads to such a host and over TLS, and is written so plainly that every reader finds the
-// same host.
+// Whether an address leads to such a host by TLS, and is written so simply that all programs read the same
+// host in it.
 //
-// Asked wherever an address is opened, since it comes out of a file, an answer or a message.
+// Check each address that comes from a file, an answer or a message before it is opened.
 bool isServiceAddress(std::string_view address);
 
-// The same for the server of logs, telemetry and crash reports, which need not be below those domains.
+// The same for the server of logs, telemetry and crash reports. It may have another domain.
 bool isMonitoringAddress(std::string_view address);
 
-// And for where an agent links itself to.
+// The same for the server to which an agent connects.
 bool isAgentAddress(std::string_view address);
 
 } // namespace common

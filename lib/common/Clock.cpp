@@ -17,7 +17,7 @@ std::int64_t getUtcOffsetSeconds() {
     gmtime_r(&now, &utc);
     std::tm local{};
     localtime_r(&now, &local);
-    // Both read as if they were UTC, so that no daylight saving time is guessed.
+    // Both are read as UTC, so that no daylight saving time is added.
     const std::int64_t offset = timegm(&local) - timegm(&utc);
     return offset / 3600 * 3600;
 }

@@ -5,13 +5,13 @@
 
 namespace common::util {
 
-// Since 1970, UTC.
+// Since 1970, in UTC.
 std::int64_t getCurrentTimeMillis();
 
-// Whole hours, east of Greenwich positive: half past five counts as five.
+// In whole hours, positive east of Greenwich. Half past five counts as five.
 std::int64_t getUtcOffsetSeconds();
 
-// The local time in the form that strftime takes, with three digits of milliseconds after a dot.
+// The local time, formatted as by strftime, with milliseconds at the end: ".123".
 std::string formatLocalTime(std::int64_t epochMillis, const char* format);
 
 } // namespace common::util

@@ -8,7 +8,7 @@
 namespace common::util {
 
 std::vector<std::string> splitCommandLine(const std::wstring& commandLine) {
-    // The system would tell this process's own.
+    // For an empty text, Windows would return this process's own command line.
     if (commandLine.empty()) return {};
     int count = 0;
     const std::unique_ptr<LPWSTR, decltype(&LocalFree)> arguments(

@@ -9,11 +9,10 @@ inline constexpr char eventsPath[] = "/api/sendEventsV2";
 
 // Below the address that the agent connects to.
 inline constexpr char healthPath[] = "/health";
-// Completes an address that the service tells the agent to move to.
+// Completes an address to which the servers move an agent.
 inline constexpr char unattendedConnectionPath[] = "/UnattendedConnection.ashx";
 
-// A process's crash reports stand in the folder named after it with this ending; their number is reported
-// under its name with the other.
+// The ends of two names: the folder of a process's crash reports, and the value that reports their number.
 inline constexpr wchar_t crashReportDatabaseEnding[] = L"CrashReportDB";
 inline constexpr char crashCountEnding[] = "CrashCount";
 

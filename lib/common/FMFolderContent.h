@@ -6,12 +6,12 @@
 
 namespace common {
 
-// What a technician sees of one thing in a customer's folder.
+// A file or folder of the customer's, as the technician sees it.
 struct FMFolderEntry {
     std::string name;
     // -1 when unknown.
     std::int64_t size = 0;
-    // Of the last change, in seconds since 1970; -1 when unknown.
+    // The time of the last change, in seconds since 1970. -1 when unknown.
     std::int64_t time = 0;
     bool isFolder = false;
 };

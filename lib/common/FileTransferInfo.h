@@ -6,24 +6,24 @@
 
 namespace common {
 
-// Why a file has not arrived, or not yet.
+// Why a file has not arrived yet.
 enum class FileProblem : std::int32_t {
     None,
-    // The file itself: it will not come.
+    // The file can't be read, and will not come.
     Unreadable,
-    // Others have written to it while it was sent.
+    // The file was changed while it was sent.
     Changed,
-    // Whoever had it has it no longer.
+    // The sender no longer has the file.
     Lost,
-    // The place that the customer has chosen: another one may do.
+    // The file can't be written at the place that the customer has chosen. Another place may do.
     NoRoom,
     NotWritable,
-    // The way: it goes on by itself.
+    // The connection is cut. The transfer goes on by itself.
     Cut,
     OnHold,
 };
 
-// One file on its way between the customer and the technician.
+// A file that is sent between the customer and the technician.
 struct FileTransferInfo {
     enum class Status : std::int32_t { New, InProgress, Cancelled, Failed, Finished, Unknown };
 
@@ -34,16 +34,17 @@ struct FileTransferInfo {
     std::int64_t size = 0;
     std::int64_t progress = 0;
     std::string guid;
-    // 0 is offered by either side, 1 and 2 are what the technician has asked for; 3 is not known yet.
+    // 0 for a file that one side offers, 1 and 2 for one that the technician has asked for, 3 when it is not
+    // known yet.
     std::int32_t transferType = 3;
     Status status = Status::Unknown;
     FileProblem problem = FileProblem::None;
 
-    // A file or a log of the customer's, which the technician has asked for.
+    // The technician has asked for this file or log of the customer's.
     bool isFetched() const { return transferType == 1 || transferType == 2; }
-    // Stored without asking the customer.
+    // It is stored without a question to the customer.
     bool isAutoDownload = true;
-    // When the transfer began, in milliseconds since 1970.
+    // The start of the transfer, in milliseconds since 1970.
     std::int64_t time = std::chrono::duration_cast<std::chrono::milliseconds>(
                             std::chrono::system_clock::now().time_since_epoch())
                             .count();

@@ -6,7 +6,7 @@
 namespace common {
 
 struct FileTransferProgressInfo {
-    // -1 when it is not known.
+    // -1 when unknown.
     std::int64_t totalBytes = 0;
     std::int64_t transferredBytes = 0;
     std::string filePath;

@@ -32,8 +32,7 @@ std::filesystem::path getServiceLogFolder();
 std::filesystem::path getCurrentDirectory();
 std::filesystem::path getSystemDirectory();
 
-// Makes the folder and all folders above it, and keeps other users out. A folder that other users could write
-// to gets another name first.
+// Makes the folder and all folders above it, and keeps other users out.
 std::error_code createPrivateDirectory(const std::filesystem::path& path);
 
 } // namespace common::util

@@ -6,7 +6,7 @@
 
 namespace persistence {
 
-// Reads a message: what is no JSON is reported in the log, by its length only.
+// Reads a message. The log only gets the length of a text that is no JSON.
 bool parseJson(const std::string& json, rapidjson::Document& document);
 
 } // namespace persistence

@@ -7,7 +7,7 @@ std::optional<std::wstring> readText(HKEY key, const std::wstring& name, DWORD t
     DWORD found = REG_NONE;
     DWORD size = 0;
     LSTATUS status = ERROR_MORE_DATA;
-    // Once is enough, unless the value grows meanwhile.
+    // A second turn follows when the value has grown meanwhile.
     while (status == ERROR_MORE_DATA) {
         size = static_cast<DWORD>(data.size() * sizeof(wchar_t));
         status =

@@ -18,7 +18,7 @@ public:
     RegKey& operator=(const RegKey&) = delete;
 
     HKEY get() const { return _key; }
-    // For a call that opens a key. One that is open already is closed first.
+    // For a function that opens a key. Closes the former key.
     HKEY* receive() {
         close();
         return &_key;
@@ -32,10 +32,9 @@ private:
     HKEY _key = nullptr;
 };
 
-// A value whole, however long it is, without the zero that closes it. Nothing when the key has no such value,
-// or one of another type.
+// Reads the whole value, without the zero at its end. Nothing when the value is missing, or has another type.
 std::optional<std::wstring> readText(HKEY key, const std::wstring& name, DWORD type = REG_SZ);
-// Returns the registry's own code. The empty name is the key's default value.
+// Writes a value and returns the registry's code. The empty name is the key's default value.
 LSTATUS writeText(HKEY key, const std::wstring& name, const std::wstring& text);
 
 struct RegValue {

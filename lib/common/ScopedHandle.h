@@ -4,7 +4,7 @@
 
 namespace common {
 
-// Owns a handle of the system.
+// Owns a handle of Windows.
 class ScopedHandle {
 public:
     ScopedHandle() = default;
@@ -15,7 +15,7 @@ public:
 
     bool isValid() const { return _handle && _handle != INVALID_HANDLE_VALUE; }
     HANDLE get() const { return _handle; }
-    // For a call that hands out a handle. One that is held already is closed first.
+    // For a function that returns a handle. Closes the former handle.
     HANDLE* receive() {
         reset();
         return &_handle;

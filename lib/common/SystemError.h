@@ -6,7 +6,7 @@
 
 namespace common {
 
-// For the log: "Access is denied. (5)", or only the number when the system has no words for it.
+// The text of a system error for the log: "Access is denied. (5)", or only its number.
 std::string describeSystemError(DWORD error);
 
 } // namespace common

@@ -4,8 +4,8 @@
 
 namespace common::util {
 
-// The address of the service's website as the unattended agent uses it, always with "https://". Empty, with a
-// line in the log, when it is no web address.
+// The address of the maker's website, as the agent uses it: always with "https://". Empty when the text is no
+// web address, which is logged.
 std::string generalizeWebsiteUrl(std::string url);
 
 } // namespace common::util

@@ -12,14 +12,14 @@ namespace common {
 namespace {
 
 constexpr std::size_t pieceSize = 256 * 1024;
-// A longer one is no name of a file.
+// A longer text is no file name.
 constexpr std::size_t longestName = 512;
 
 [[noreturn]] void fail(const std::string& what) {
     throw std::runtime_error(what);
 }
 
-// Where it leads out of the folder that the archive is unpacked to.
+// Whether the path leads out of the folder.
 bool leadsOut(const std::string& name) {
     if (name.front() == '/' || (name.size() > 1 && name[1] == ':')) return true;
     const std::filesystem::path path(name);
@@ -34,7 +34,7 @@ std::uint64_t sizeOf(const std::filesystem::path& path) {
 
 } // namespace
 
-// How the reader of archives gets at the file.
+// Lets the ZIP library read the file.
 struct ZipArchive::Access {
     static void* open(const Source& source) {
         zlib_filefunc64_def functions{};
@@ -124,11 +124,11 @@ void ZipArchive::unpack(const std::filesystem::path& path, const GoesOn& goesOn)
         unpacked += static_cast<std::uint64_t>(size);
         if (goesOn && !goesOn()) fail("Given up");
     }
-    // Only here the checksum is compared, of a file that is as long as it should be.
+    // The library compares the checksum here.
     if (size == 0) size = unzCloseCurrentFile(_archive.get());
     if (size < 0) fail("Error: " + std::to_string(size));
     if (unpacked != _size) fail("A file has another size than it should");
-    // A full disk may show as late as here.
+    // A full disk may be reported only here.
     if (std::fclose(file.release()) != 0) fail("Could not write file");
 }
 

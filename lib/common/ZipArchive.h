@@ -9,26 +9,25 @@
 
 namespace common {
 
-// Takes a ZIP archive apart, from its first entry to its last. It may have suffered on its way, and whoever
-// made it may mean harm, so every operation throws a std::runtime_error that says what is wrong.
+// Unpacks a ZIP archive, from its first entry to its last. The archive may be damaged or made to do harm.
+// Every function throws a std::runtime_error that says what is wrong.
 class ZipArchive {
 public:
-    // Asked after each piece of a file; false gives up.
+    // Called after each piece of a file. False ends the unpacking.
     using GoesOn = std::function<bool()>;
 
     explicit ZipArchive(const std::filesystem::path& path);
-    // One that ends after so many bytes of a file: what follows there is no part of it. The path is for the
-    // messages.
+    // Opens an archive that ends after this number of bytes of the file. The path is for the messages.
     ZipArchive(std::ifstream file, std::uint64_t size, const std::filesystem::path& path);
 
-    // Goes to the next entry, at first to the first. False when there is none.
+    // Goes to the next entry, at first to the first one. Returns false at the end.
     bool next();
-    // A relative path that stays below where it begins. That of a folder ends with "/".
+    // The entry's relative path. It never leads out of the folder. A folder's path ends with "/".
     const std::string& name() const { return _name; }
     bool isFolder() const { return _name.back() == '/'; }
-    // What unpack() writes at most.
+    // The most that unpack() writes.
     std::uint64_t size() const { return _size; }
-    // Returns when the whole file is there, and as it was packed.
+    // Writes the entry into a file. Returns when the file is complete, and its checksum is right.
     void unpack(const std::filesystem::path& file, const GoesOn& goesOn = {});
 
 private:
@@ -38,7 +37,7 @@ private:
     };
     struct Access;
 
-    // Outlives the archive, which closes it.
+    // The archive uses this until its end.
     const std::unique_ptr<Source> _source;
     const std::unique_ptr<void, int (*)(void*)> _archive;
     std::uint64_t _left = 0;

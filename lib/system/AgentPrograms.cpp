@@ -25,7 +25,7 @@ fs::path undoMark(const fs::path& folder) {
     return updateFolder(folder) / "undo";
 }
 
-// First the marks: what others hold stays, and is not to come back.
+// First the marks: a file that is in use stays, and must not come back later.
 void removeUpdate(const fs::path& folder) {
     std::error_code held;
     for (const auto& mark : {undoMark(folder), trialMark(folder)}) fs::remove(mark, held);
@@ -69,24 +69,25 @@ bool takeSettings(const fs::path& folder) {
     const auto received = openMainFile(settingsFile(folder), IParams::AccessLevel::ReadOnly);
     if (received->keys().empty()) return true;
     outrankRegistry(*received);
-    // They leave out what is not so.
+    // The servers leave out a flag that is not set.
     std::map<std::string, std::string> values{
         {param::InstalledAnew.name, "1"}, {param::NoUpdate.name, "0"}, {param::Offline.name, "0"}};
     for (const auto& key : received->keys()) values[key] = received->getValue(key);
     const auto add = [&](const fs::path& file) {
         if (!fs::exists(file, ignored)) return true;
-        // It comes back with the former programs.
+        // The former parameters come back with the former programs.
         fs::create_hard_link(file, placeOfFormer(folder) / file.filename(), ignored);
         return JsonFileParams(file, IParams::AccessLevel::ReadWrite).setValues(values);
     };
-    // The agent looks into the second one when the first is lost.
+    // The agent reads "mandatory.json" when its main file is lost.
     return add(folder / agentFile) && add(folder / mandatoryFile);
 }
 
 bool replaceFiles(const fs::path& fresh, const fs::path& folder) {
     const auto old = placeOfFormer(folder);
     std::error_code error;
-    // What has run there since an earlier update would come back, too.
+    // A program that still runs since an earlier update lies there. It must not come back with this one's
+    // former files.
     for (const auto& file : fs::directory_iterator(old, error))
         fs::rename(file, updateFolder(folder) / generateRandomString(8), error);
     fs::create_directory(old, error);

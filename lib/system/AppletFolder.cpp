@@ -22,7 +22,7 @@ bool enter(const fs::path& folder) {
     return !failure;
 }
 
-// What is gone already counts as deleted. Links are deleted, not followed, whoever puts one there meanwhile.
+// A file that is missing counts as deleted. Links are deleted, and not followed.
 bool isDeleted(const fs::path& path) {
     std::error_code failure;
     fs::remove_all(path, failure);
@@ -52,7 +52,7 @@ AppletFolderResult createAppletTempFolder(fs::path& baseFolder, fs::path& tempFo
         GetLastError() != ERROR_ALREADY_EXISTS)
         return AppletFolderResult::NoBaseFolder;
 
-    // A folder that the next restart removes would take a new client of its name with it.
+    // The name is new: the next restart may delete a former folder by its name, and would delete this one.
     const auto folder = baseFolder / ("QDM" + generateRandomString(8) + ".tmp");
     if (!CreateDirectoryW(text::toWide(folder.string()).c_str(), nullptr))
         return AppletFolderResult::NoTempFolder;
@@ -78,7 +78,7 @@ bool removeFolder(const fs::path& path) {
     std::error_code error, missing;
     fs::rename(path, old, error);
     if (error) {
-        // Programs run there. They can move, and their folder can't.
+        // Programs run in the folder. They can be moved, and the folder can't.
         fs::create_directory(old, missing);
         for (const auto& entry : fs::directory_iterator(path, missing))
             fs::rename(entry, old / entry.path().filename(), missing);

@@ -4,31 +4,33 @@
 
 #include "fileapi.h"
 
-// Where a downloaded session client is unpacked before it starts.
+// The folders in which sessions' clients run.
 namespace common::util {
 
 enum class AppletFolderResult : int {
     Created = 0,
     NoBaseFolder = 1,
     NoTempFolder = 2,
-    // It could not become the current directory and is gone again.
+    // The folder could not become the current directory, and has been removed.
     NotEntered = 3,
 };
 
-// In the user's local application data; empty when it can't be had.
+// In the user's local application data. Empty when Windows has no such folder.
 std::filesystem::path appletBaseFolder();
 
-// Makes a new folder there and makes it the current directory. `tempFolder` is empty after a failure.
+// Makes a new folder in the base folder and makes it the current directory. `tempFolder` is empty after a
+// failure.
 AppletFolderResult createAppletTempFolder(std::filesystem::path& baseFolder,
                                           std::filesystem::path& tempFolder);
 
 using MoveFileFunction = decltype(&MoveFileExW);
 
-// What can't be deleted within a second is left to `fallback`, the system's MoveFileExW, for the next
-// restart. Links are not followed.
+// Deletes a folder with all that it holds. Follows no links. A file that is still in use after a second is
+// left to `fallback`: MoveFileExW deletes it at the next restart.
 void deleteFolderTree(const std::filesystem::path& path, MoveFileFunction fallback);
 
-// The same for a client's folder, also from a program in it. What stays until the restart has another name.
+// Deletes a client's folder, also while its programs run. What stays until the restart gets another name, so
+// the place is free at once.
 bool removeFolder(const std::filesystem::path& path);
 
 } // namespace common::util

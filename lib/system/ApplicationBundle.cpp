@@ -46,13 +46,13 @@ void ApplicationBundle::rememberStartingSession() {
         _startingSessionId = _params.getWtsStartingSessionId();
         _params.setWtsStartingUsername(common::wts::GetSessionDomainAndUserName(own));
     }
-    // The remote session may have ended while this process did not run, and its number be another user's now.
-    // And it is not this process's own: a service runs beside the people's sessions.
+    // The remote session may have ended while this process did not run, and another user's session may have
+    // its number now. A service runs in a session of its own.
     const auto user = common::wts::GetSessionDomainAndUserName(_startingSessionId);
     const bool isRemote =
         _params.getWtsRdpMode() == RdpMode::RemoteDesktop ||
         (common::wts::IsRdpSession(_startingSessionId) && user == _params.getWtsStartingUsername());
-    // An agent is there for the computer, whoever has installed it.
+    // An agent belongs to the computer, and not to the user who has installed it.
     _params.setWtsRdpMode(isRemote && _main.type == ApplicationType::Attended ? RdpMode::RemoteDesktop
                                                                               : RdpMode::Console);
 }
@@ -65,7 +65,7 @@ bool ApplicationBundle::followUser() {
     if (!_params.isService()) return true;
     const auto session = activeSessionId();
     if (session == noSession) {
-        // Somebody else has signed in at the logon screen.
+        // Another user has signed in at the logon screen.
         if (_params.isSomebodyElses(common::wts::GetSessionDomainAndUserName(_activeSessionId))) {
             killUiComponent();
             killMainComponent();
@@ -114,7 +114,7 @@ void ApplicationBundle::rewardLater(ComponentInfo& component) {
         inMilliseconds(component.probation()));
 }
 
-// A session that ends, or has nobody in it, says nothing about the component.
+// A start fails in a session that ends or is empty. That is no crash of the component.
 void ApplicationBundle::onLaunchFailed(ComponentInfo& component) {
     if (_launchError == ERROR_SHUTDOWN_IN_PROGRESS || _launchError == ERROR_NO_SUCH_LOGON_SESSION)
         return component.takeBackStart();
@@ -129,10 +129,10 @@ void ApplicationBundle::forgetStarts() {
 
 void ApplicationBundle::startMainComponent(const std::vector<std::wstring>& arguments) {
     if (std::exchange(_main.hasBeenConnected, false) && endedNormally(_main)) _main.endedInOrder();
-    // At the first start too: it removes strays.
+    // At the first start, this ends processes that an earlier process checker has left.
     if (!endedNormally(_main)) killMainComponent();
-    // It may have ended because somebody else has the screen now. In the former session it would refuse their
-    // windows.
+    // It may have ended because another user has signed in. In the former session, it would refuse that
+    // user's windows.
     if (mustWait(_main) || !followUser()) return;
     _main.delayNextStart();
     launch(_main, _activeSessionId, arguments);
@@ -149,7 +149,7 @@ void ApplicationBundle::startMainComponent(const std::vector<std::wstring>& argu
 
 bool ApplicationBundle::startUiComponent() {
     _logger.trace("helper::ApplicationBundle::startUiComponent");
-    // At the logon screen it waits for its own user, but somebody else may sign in at any moment.
+    // The main process waits for its own user at the logon screen, where another user may sign in.
     if (_params.isService() && _params.getWtsRdpMode() == RdpMode::RemoteDesktop &&
         common::wts::GetSessionDomainAndUserName(_activeSessionId) != _params.getWtsStartingUsername()) {
         return false;
@@ -160,8 +160,8 @@ bool ApplicationBundle::startUiComponent() {
 
     if (launch(_ui, _activeSessionId, {})) return true;
     if (_ui.processId != noProcess) return false;
-    // A logon screen has no windows yet. In the session of a user who has left the screen, they would stay
-    // there, and the next user would have none.
+    // A logon screen has no windows. Started in the session of a user who has left, they would stay there,
+    // and the next user would have none.
     if (_params.isService() && _activeSessionId != noSession) {
         onLaunchFailed(_ui);
         return false;

@@ -21,15 +21,15 @@ public:
     // The queue must outlive the bundle.
     ApplicationBundle(common::IParams& params, ApplicationType mainType, common::ITaskQueue& queue);
 
-    // Both do nothing while the component's restart is not due, but say once how long it waits. What still
-    // runs of it is ended first.
+    // Both end what still runs of the component, and start it. While it has to wait after too many starts,
+    // they do nothing, and log it once.
     void startMainComponent(const std::vector<std::wstring>& arguments);
     bool startUiComponent();
-    // Goes where the client's user is, whenever it is called. False while they are away: nothing is to be
-    // started then.
+    // Follows the client's user to the Windows session where they are. Returns false while they are away:
+    // nothing is to be started then.
     bool followUser();
-    // For somebody who has just come to the screen nothing is held back: what came down when the last one
-    // left has not crashed.
+    // After a user has signed in, nothing has to wait: the processes that ended with the last user's session
+    // have not crashed.
     void forgetStarts();
     void killMainComponent();
     void killUiComponent();
@@ -39,7 +39,7 @@ public:
 
     // common::wts::noSession while there is none.
     DWORD activeSessionId();
-    // False for one in which somebody else is signed in beside the client's user.
+    // Returns false for a session in which another user is signed in.
     bool isClientsSession(DWORD id) { return id == _activeSessionId || id == activeSessionId(); }
 
     const ComponentInfo& mainComponent() const { return _main; }

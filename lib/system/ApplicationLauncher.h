@@ -7,20 +7,20 @@
 #include "system/ApplicationType.h"
 #include "system/SessionProcesses.h"
 
-// Starting and ending the client's own programs.
+// Starts and ends the client's own programs.
 namespace helper {
 
-// Beside the running program; empty when there is no such file.
+// The program's path, beside the running program. Empty when there is no such file.
 std::filesystem::path getApplicationPath(ApplicationType type);
 
-// Every part in quotes. An empty value is left out together with the switch in front of it, which would
-// otherwise read as set. Empty when the path is.
+// Puts every part in quotes. Leaves out an empty value and the switch before it, which would otherwise count
+// as set. Empty when the path is empty.
 std::wstring makeCommandLine(const std::filesystem::path& path, const std::vector<std::wstring>& arguments);
 
 enum class LaunchMode {
-    // As this process's user, in its session.
+    // As this process's user, in this process's Windows session.
     Child,
-    // In the given session, as the user who is signed in there or as the system account.
+    // In the given Windows session, as its user or as the system account.
     SessionUser,
     SessionSystem,
 };
@@ -30,8 +30,7 @@ bool sendRequestLaunchApplication(DWORD sessionId, ApplicationType type,
                                   common::wts::StartedProcess& started);
 bool sendRequestKillApplication(ApplicationType type);
 
-// Whether the program of this kind is signed as the running one is. One that is not must not be started for a
-// user.
+// Whether the program has the signer of the running one. Another program must not be started for a user.
 bool verifyApplicationCert(ApplicationType type);
 
 } // namespace helper

@@ -26,28 +26,27 @@ enum class ApplicationType : std::int32_t {
     MAX,
 };
 
-// Null for a value outside the list.
+// Null for a value that is not in the list.
 const char* toString(ApplicationType type);
 
-// None for every text that is not exactly the name of a process that takes part in the links.
+// None when the text is no name of a process with links.
 ApplicationType toApplicationType(std::string_view name);
 
-// The file that is started for this kind; empty when it has none.
+// The file name of the program that is started for this kind. Empty when there is none.
 std::wstring GetApplicationName(ApplicationType type);
 
-// The file under which a process of this kind runs; empty when it has none.
+// The file name of the running program of this kind. Empty when there is none.
 std::wstring GetExecutableName(ApplicationType type);
 
-// The kind of the windows that belong to a main process; None for the others.
+// The windows of a main process. None for other kinds.
 ApplicationType uiOf(ApplicationType main);
 
 bool isAgent(ApplicationType type);
-// An agent without a link to the servers, as the parameter "Offline" has it, is the customer's own
-// application.
+// With the parameter "Offline", an agent has no link to the servers, and is the customer's own application.
 ApplicationType agentKind(bool isOffline);
 
-// Whose programs may speak in the name of this kind. An agent has two names: its own, and that of the session
-// which it runs.
+// The kinds of process that may use the name of this kind. An agent uses two names: its own, and that of the
+// session that it runs.
 std::vector<ApplicationType> speakersFor(ApplicationType kind);
 
 } // namespace helper

@@ -15,7 +15,7 @@ namespace {
 constexpr char allKey[] = "AutologonCredentials";
 constexpr char member[] = "users";
 
-// Those of a single user: as the tools program gets them, and as former agents have left them.
+// The keys for a single user, for the tools program and from earlier agents.
 constexpr char storedKey[] = "CredentialsStored";
 constexpr char userKey[] = "Username";
 constexpr char passwordKey[] = "Password";

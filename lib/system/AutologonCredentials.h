@@ -7,8 +7,8 @@
 
 namespace common {
 
-// The passwords that users of this computer have left with the agent, each their own, so that a session can
-// sign them in. They lie in the agent's protected store.
+// The passwords that users of this computer have left with the agent, so that a session can sign them in.
+// Each user leaves their own. The agent's protected store has them.
 class AutologonCredentials {
 public:
     struct Entry {
@@ -24,14 +24,16 @@ public:
     std::vector<Entry> all() const;
     void keep(const std::wstring& user, const std::wstring& password);
     void forget(const std::wstring& user);
-    // They sit here now. False when they have left none.
+    // For a user who has signed in: moves their password to the front. Returns false when they have left
+    // none.
     bool welcome(const std::wstring& user);
 
-    // A store that holds only this one, for the tools program: the parameter "Encrypted" beside this "Salt".
+    // Protects one password for the tools program. Returns the parameter "Encrypted", to be used with this
+    // "Salt".
     static std::string seal(const Entry& entry, const std::string& salt);
 
 private:
-    // With none, or with one that comes first.
+    // Replaces the user's entry by these, which come first.
     void replace(const std::wstring& user, std::vector<Entry> entries);
 
     ISafeStore& _store;

@@ -44,12 +44,12 @@ void removeRegistryEntries(const std::string& companyId, Logger& logger) {
             }
         }
     }
-    // Stays while another company's agent has entries there.
+    // This fails while another company's agent has entries there.
     RegDeleteKeyExA(HKEY_LOCAL_MACHINE, agentsKey, KEY_WOW64_64KEY, 0);
 }
 
-// For the folder where a session's service had begun. Whoever owns it could lead the system elsewhere, so it
-// goes with nobody else's rights. False when they are away.
+// Removes a session's first folder with its user's rights: by a link, the user could lead a service to other
+// folders. Returns false when the user is away.
 bool removeAsOwner(const std::filesystem::path& folder) {
     {
         const AsConsoleUser user;
@@ -69,8 +69,7 @@ void removeCredentialProvider(IParams& params) {
         .uninstall();
 }
 
-// A ping to the own computer waits for a second after each answer but the last. The interpreter takes away
-// the outer quotes, and no others.
+// A ping waits for a second after each answer but the last. The interpreter removes the outer quotes only.
 std::wstring commandRemoving(const std::filesystem::path& folder) {
     const auto name = text::quoted(text::toWide(folder.string()));
     return text::quoted(text::toWide(systemProgram("cmd.exe").string())) +
@@ -94,7 +93,7 @@ void cleanUpApplicationFiles(IParams& params, bool isAgent) {
             logger.info("The first folder stays until its owner's next client");
         return;
     }
-    // Its process checker may have crashed just now, and does it no more.
+    // The process checker does this as well, but may have crashed.
     removeStarts();
     const auto command = commandRemoving(getModuleDirectory());
     PROCESS_INFORMATION information{};
@@ -107,16 +106,16 @@ void cleanUpApplicationFiles(IParams& params, bool isAgent) {
 void removeInstallation(IParams& params, bool isAgent) {
     const auto folder = getModuleDirectory();
     constexpr std::chrono::seconds limit(5);
-    // What installs an agent that the customer has allowed in this session comes to its end.
+    // The customer may have allowed the installation of an agent in this session. It gets the time to finish.
     if (!isAgent) wts::KillProcessesInFolder(folder / "agent", limit, std::chrono::minutes(5));
     wts::KillProcessesInFolder(folder, limit);
     Logger logger("common::util::removeInstallation");
     if (isAgent) removeRegistryEntries(params.getValue(param::CompanyId), logger);
-    // As long as there is one, it begins here again whatever ends it.
+    // Until then, Windows starts the service again when this process is killed.
     removeStarts();
     if (isAgent) removeCredentialProvider(params);
     if (params.getBool(param::NoDel, false)) {
-        // Who keeps the files may install them again.
+        // The agent may be installed again with these files.
         std::error_code missing;
         std::filesystem::remove(removalMark(folder), missing);
         return logger.info("NoDel is true, skipping cleanup");

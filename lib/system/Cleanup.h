@@ -5,28 +5,29 @@
 
 #include "common/params/IParams.h"
 
-// The end of an installation. A service removes its own folder. A client of its user's leaves that to a
-// command.
+// Removes an installation. A service deletes its own folder. A client in user mode starts a command that
+// deletes it.
 namespace common::util {
 
-// Tries for some time, since a program that runs can't be deleted.
+// The command that deletes a folder. It tries several times: a program can't be deleted while it runs.
 std::wstring commandRemoving(const std::filesystem::path& folder);
 
-// For a main process that ends for good, unless "NoDel" is set. Where a service has begun as its user's
-// client, the first folder goes with that user's rights.
+// For a main process that ends for good, unless "NoDel" is set. When a session's client has become a service,
+// this also removes its first folder, as the user.
 void cleanUpApplicationFiles(IParams& params, bool isAgent);
 
-// With an administrator's rights: ends all other programs of the folder and removes it, with an agent's
-// registry entries.
+// For a process with an administrator's rights: ends all other programs of the folder, and removes the folder
+// and an agent's registry entries.
 void removeInstallation(IParams& params, bool isAgent);
 
-// Has Windows start nothing of this folder any more: a user could put another program there once it is gone.
+// Removes all entries by which Windows starts programs of this folder. A user could put another program there
+// when the folder is gone.
 void removeStarts();
 
-// The service of the agent in a folder; empty when there is none. It may have any name that has the company's
-// in it: one that is named after another removes itself.
+// The name of the service of the agent in a folder, or empty. The company must be part of the name: a service
+// with another company's name removes itself.
 std::wstring findAgentsService(const std::filesystem::path& folder, const std::string& company = {});
-// The provider of the logon screen. The agents of other companies keep it.
+// Removes the provider from the logon screen, unless another company's agent needs it.
 void removeCredentialProvider(IParams& params);
 
 } // namespace common::util

@@ -21,7 +21,7 @@ std::atomic<ApplicationType> guest = ApplicationType::None;
 struct Account {
     SID user;
     DWORD session;
-    // The system, or an administrator who uses their rights. They can do to us what they like anyway.
+    // The system account or an administrator. They can control this process anyhow.
     bool isTrusted;
 };
 
@@ -49,7 +49,7 @@ std::optional<Account> accountOf(HANDLE process) {
     return Account{*owner.user.User.Sid, session, elevation.TokenIsElevated != 0};
 }
 
-// Nobody while the session waits for a user.
+// Nothing while no user is signed in.
 std::optional<Account> userOf(DWORD session) {
     const auto user = common::util::findUser(common::wts::GetSessionDomainAndUserName(session));
     return user ? std::optional(Account{*user, session, false}) : std::nullopt;
@@ -60,7 +60,7 @@ bool isServed(const Account& peer, const Account& own) {
     return userOf(session) == peer;
 }
 
-// All others run as the system, or as whoever has started them.
+// All other kinds run as the system account, or as the user who has started the client.
 bool areWindows(ApplicationType kind) {
     return kind == ApplicationType::AttendedUi || kind == ApplicationType::UnattendedUi ||
            kind == ApplicationType::CustomerAttendedAppUi;

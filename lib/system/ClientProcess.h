@@ -6,32 +6,33 @@
 #include "system/ApplicationType.h"
 #include "windows.h"
 
-// Who may speak with this process. Whatever carries the client's links, both ends of each ask here.
+// Decides which processes may speak with this one. Both ends of every link between the client's processes ask
+// here.
 namespace helper {
 
-// Why the process at the other end has no part in the client; empty when it has. The system, administrators
-// and our own user in our session speak for every kind of process. The user whom a service serves speaks for
-// the windows alone.
+// Returns why a process is no part of the client, or an empty text. Processes of the system account, of
+// administrators and of our own user in our Windows session may speak for every kind of process. The user
+// whom a service serves may speak for the windows only.
 std::string findFault(DWORD processId, ApplicationType kind = ApplicationType::None);
 
-// The same question about a process as it is now, for whoever names a kind later. A connection outlives the
-// process that has made it, and its number may be another's by then.
+// Looks at a process now, for a question about its kind later. The process may end before its connection
+// does, and another process may get its number.
 using FaultFinder = std::function<std::string(ApplicationType kind)>;
 FaultFinder lookAt(DWORD processId);
 
-// The same question about processes that come later.
+// Asks about processes that connect later.
 using PeerCheck = std::function<std::string(DWORD processId)>;
 PeerCheck checkFor(ApplicationType kind = ApplicationType::None);
 
 // Whether it has an administrator's rights.
 bool isTrusted(DWORD processId);
 
-// The session whose user the client serves: this process's own. A service stands beside the people's
-// sessions, and says in which one it has started the client.
+// Tells a service in which Windows session it has started the client. For other processes it is their own
+// session.
 void setServedSession(DWORD sessionId);
 
-// A program of the installation that may be anybody's. Only a client that tests itself has one: the test
-// outlives the sessions in which it plays the user.
+// Accepts any user for this kind of program. Only the component test needs that: it goes on while the users
+// that it plays sign in and out.
 void admitGuest(ApplicationType kind);
 
 } // namespace helper

@@ -29,7 +29,7 @@ bool execute(const char* facility, const std::wstring& commandLine, std::chrono:
         TerminateProcess(process.get(), ERROR_PROCESS_ABORTED);
         return false;
     }
-    // What can't be read is no success.
+    // An unknown exit code is a failure.
     DWORD exitCode = 0xFFFFFFFF;
     GetExitCodeProcess(process.get(), &exitCode);
     if (exitCode != 0) logger.error("Execution failed with error code %d: %s", exitCode, command.c_str());
@@ -68,7 +68,7 @@ bool executeCommandInActiveSession(const std::wstring& commandLine, std::chrono:
     return execute("common::util::executeCommandInActiveSession", commandLine, limit,
                    [&](PROCESS_INFORMATION& information) {
                        const auto console = WTSGetActiveConsoleSessionId();
-                       // Whom this process serves may have left the screen to others, who have no part in it.
+                       // Another user may have the computer's own screen.
                        return wts::GetServedSession() == console
                                   ? wts::CreateProcessInSession(console, commandLine, information)
                                   : startProgram(programOf(commandLine), {commandLine}, information);

@@ -4,21 +4,21 @@
 #include <filesystem>
 #include <string>
 
-// Programs that are run to their end.
+// Runs programs and waits for their end.
 namespace common::util {
 
-// The command line for the tools program in the folder, or beside the running program when that is empty.
-// Empty when there is no such file.
+// The command line of the tools program. It lies in the folder, or beside the running program when the folder
+// is empty. Returns an empty text when there is no such file.
 std::wstring makeToolsCommand(const std::wstring& arguments, const std::filesystem::path& folder);
 
-// What a log may know of a command line: the program and its switches, without what they are given.
+// A command line for the log: the program and its switches, without their values.
 std::string maskedCommand(const std::wstring& commandLine);
 
-// Both block until the program has ended, and are true when it returned 0. One that takes longer than the
-// limit is ended.
+// Both wait for the program's end and return whether its exit code was 0. They end a program that takes
+// longer than the limit.
 constexpr std::chrono::seconds longestCommand{5};
 bool executeCommand(const std::wstring& commandLine, std::chrono::milliseconds limit = longestCommand);
-// On the desktop of whom this process serves, as the system account.
+// As the system account, on the desktop of the user whom this process serves.
 bool executeCommandInActiveSession(const std::wstring& commandLine,
                                    std::chrono::milliseconds limit = longestCommand);
 

@@ -7,8 +7,8 @@
 
 namespace helper {
 
-// One process that is kept running, and when it may be started next: 1, 2, 3, 5, 8 ... seconds after its last
-// start. The row begins anew with a start that has gone well.
+// A process that is started again whenever it ends. The pauses between its starts are 1, 2, 3, 5, 8 ...
+// seconds. They begin anew after a start that has gone well.
 class ComponentInfo {
 public:
     using Clock = std::chrono::steady_clock;
@@ -21,18 +21,18 @@ public:
     // A start has gone well when its process still runs after this time.
     std::chrono::seconds probation() const;
     void forgetStarts();
-    // The one that has just been counted never came about.
+    // Doesn't count the last start, which never happened.
     void takeBackStart();
-    // Its process did its work, and came to an end that was meant: the next pause is no longer than the last.
+    // The process has ended as it should: the next pause is as long as the last one.
     void endedInOrder();
 
     const ApplicationType type;
-    // Whether it is linked to us.
+    // Whether the process is connected to this one.
     bool isConnected = false;
-    // Whether its last process ever was.
+    // Whether the last process was ever connected.
     bool hasBeenConnected = false;
     DWORD processId = common::wts::noProcess;
-    // Whether the log says so.
+    // Whether the log says that it waits.
     bool isKnownToWait = false;
 
 private:

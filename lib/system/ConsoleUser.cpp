@@ -13,7 +13,7 @@ AsConsoleUser::AsConsoleUser(unsigned long session) : _session(session) {
     ScopedHandle token;
     if (WTSQueryUserToken(_session, token.receive())) {
         _isOther = true;
-        // Going on would do with the system's rights what this user may not.
+        // The thread would go on with the system's rights, and do what the user may not.
         if (!ImpersonateLoggedOnUser(token.get())) std::abort();
     } else {
         _isMissing = GetLastError() != ERROR_PRIVILEGE_NOT_HELD;

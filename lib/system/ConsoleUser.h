@@ -6,22 +6,22 @@
 
 namespace common::util {
 
-// While it lives, this thread of a process of the system account acts as the user whom that serves. Other
-// processes are that user's already, and stay who they are.
+// Lets this thread of a service act as the user whom the service serves, until the end of the object. Changes
+// nothing in processes of a user.
 class AsConsoleUser {
 public:
     AsConsoleUser() : AsConsoleUser(wts::GetServedSession()) {}
-    // As the user of that session.
+    // Acts as the user of that Windows session.
     explicit AsConsoleUser(unsigned long session);
     ~AsConsoleUser();
     AsConsoleUser(const AsConsoleUser&) = delete;
     AsConsoleUser& operator=(const AsConsoleUser&) = delete;
 
-    // Whether this is a service, and somebody is signed in there.
+    // Whether this process is a service, and acts as a user.
     bool isOther() const { return _isOther; }
-    // Whether this is a service, and nobody is.
+    // Whether this process is a service, and no user is signed in.
     bool isMissing() const { return _isMissing; }
-    // domain\user of whom a service acts as.
+    // domain\user, or empty when this process is no service.
     std::string name() const;
 
 private:

@@ -45,7 +45,7 @@ std::map<std::string, std::string> annotationsFrom(const common::IParams& parame
     for (const auto& [key, name, value] : candidates) {
         if (value.empty()) continue;
         annotations.emplace(key, value);
-        // Who knows the session's number can enter it in the customer's place.
+        // With the session's id, another user could enter the session in the customer's place.
         const auto* const shown = key == std::string_view("sessionid") ? common::maskedValue : value.c_str();
         logger().debug("Successfully added %s (%s) to Crash Handler", name, shown);
     }
@@ -56,7 +56,7 @@ std::vector<std::string> argumentsFor(const std::map<std::string, std::string>& 
     std::vector<std::string> arguments;
     for (const auto& [name, path] : attachments)
         arguments.push_back("--attachment=attachment_" + name + "=" + path);
-    // A file of parameters changes while the process runs, so the handler masks it when it takes it.
+    // The handler masks the secrets when the process crashes, since files of parameters change until then.
     for (const auto word : common::secretParameterWords) arguments.push_back("--mask=" + std::string(word));
     return arguments;
 }
@@ -116,7 +116,7 @@ void SetupCrashHandler(const common::IParams& parameters, const std::string& app
     const bool isStarting =
         crashpad::CrashpadClient().StartHandler(handler, folder, folder, url + "/api/dump?token=" + token,
                                                 annotations, argumentsFor(attachments), true, true);
-    // The process does not wait for it: a crash will.
+    // Only a crash has to wait for the handler.
     std::thread([isStarting] {
         // The process may end meanwhile, and its static objects with it.
         common::Logger ownLogger(loggerName);

@@ -26,7 +26,7 @@ constexpr auto providerKey =
 constexpr auto classKey = L"CLSID\\{5de81d42-ce2b-4a7e-b1b7-1312fa11c82b}";
 constexpr auto serverKey = L"CLSID\\{5de81d42-ce2b-4a7e-b1b7-1312fa11c82b}\\InprocServer32";
 
-// For this thread, the system folder is the one that the logon screen sees.
+// Shows this thread the system folder that the logon screen sees.
 class RealSystemFolder {
 public:
     RealSystemFolder() : _isChanged(Wow64DisableWow64FsRedirection(&_before)) {}
@@ -88,7 +88,7 @@ bool unregisterProvider() {
            deleteKey(HKEY_CLASSES_ROOT, classKey);
 }
 
-// Only administrators make services. Of two agents on their way out, neither keeps it for the other.
+// Another agent counts as long as it has a service, and is not to be removed itself.
 bool isUsedByOthers() {
     const auto agents = util::agentsFolder();
     const auto services = serviceutils::getServices();
@@ -118,7 +118,7 @@ void CredentialProviderInstaller::install() {
     if (!tryInstall()) uninstall();
 }
 
-// False when there is something to take back.
+// Returns false when the installation has to be taken back.
 bool CredentialProviderInstaller::tryInstall() {
     const RealSystemFolder systemFolder;
     const MutexLock lock(_mutex.get(), 1000);
@@ -143,8 +143,8 @@ fs::path CredentialProviderInstaller::findProvider() const {
     return {};
 }
 
-// Each update may bring a newer one, and another company's agent may have that already. While the logon
-// screen uses the older one, that does.
+// An update may bring a newer DLL, and another company's agent may have brought it already. While the logon
+// screen uses the older one, that one stays.
 bool CredentialProviderInstaller::copyProvider() {
     const auto target = installedProvider();
     std::error_code unknown;
@@ -161,7 +161,7 @@ bool CredentialProviderInstaller::copyProvider() {
 
 void CredentialProviderInstaller::uninstall() {
     const RealSystemFolder systemFolder;
-    // Held to the end, so that no other agent installs what is being removed.
+    // Held to the end: another agent must not install what this one removes.
     const MutexLock lock(_mutex.get(), 5000);
     if (lock.isTimedOut()) {
         _logger->warning("unable to lock credential provider mutex for uninstall");
@@ -174,12 +174,12 @@ void CredentialProviderInstaller::uninstall() {
     const bool isUnregistered = unregisterProvider();
     if (!isUnregistered) _logger->warning("unable to unregister credential provider");
     const bool isDeleted = deleteProvider();
-    // Also after a failure: the next installation has to do everything again.
+    // Also after a failure: the next installation then starts from the beginning.
     _params.removeValue(param::CredentialProviderInstalled);
     if (isUnregistered && isDeleted) _logger->info("CredentialProvider uninstalled successfully");
 }
 
-// Whether it is gone.
+// Returns whether the file is gone.
 bool CredentialProviderInstaller::deleteProvider() {
     const auto path = installedProvider();
     std::error_code failure;

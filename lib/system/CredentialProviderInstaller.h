@@ -11,19 +11,19 @@
 
 namespace common {
 
-// Gives the logon screen the DLL that signs the console in with stored credentials. The agents of several
-// companies share one on a machine, and the last one removes it.
+// Installs the DLL by which the logon screen signs users in with stored passwords. The agents of several
+// companies share it, and the last one removes it.
 class CredentialProviderInstaller final : public ICredentialProviderInstaller {
 public:
-    // The mutex that keeps two agents from installing and removing at once. Only LocalSystem may open it;
-    // null when it can't be made.
+    // The mutex that lets agents install and remove one after the other. Only the system account may open it.
+    // Null when it can't be made.
     static HANDLE createMutex();
 
-    // Owns the mutex, and goes on without a lock when there is none. The DLL is taken from `folder`.
+    // Takes over the mutex, which may be null. `folder` has the DLL.
     CredentialProviderInstaller(IParams& params, std::unique_ptr<ILogger> logger, HANDLE mutex,
                                 std::filesystem::path folder = util::getModuleDirectory());
 
-    // Also brings back what is missing or older. What fails is taken back.
+    // Also repairs and updates an earlier installation. Takes a failed installation back.
     void install() override;
     void uninstall() override;
 

@@ -4,9 +4,8 @@
 
 namespace common::credentialstorage {
 
-// Uses the credential manager of the signed-in account. That of the system account would outlive the client,
-// and every other on the computer has the same: what a service keeps lies in the application-data folder, and
-// goes with the installation. Has no state: any thread may call it.
+// Keeps passwords in the user's credential manager. A service keeps them in a file of its installation, which
+// goes with the client: all services of the computer share one credential manager. Any thread may call this.
 class CredentialStorage final : public ICredentialStorage {
 public:
     bool save(const std::wstring& target, const std::wstring& user, const std::wstring& secret) override;

@@ -14,7 +14,7 @@ constexpr DWORD servicesAreAllowed = 1;
 } // namespace
 
 void CtrlAltDelSender::send() {
-    // Another client would find the policy as it is only for now, and put that back.
+    // One client at a time: the next one would read the changed policy, and restore that.
     ProcessMutex turn("SolvaneCtrlAltDel", 0);
     turn.takeTurn(std::chrono::seconds(2));
     DWORD previous = 0;

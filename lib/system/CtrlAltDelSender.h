@@ -4,8 +4,8 @@
 
 namespace common {
 
-// Raises Ctrl+Alt+Del, which only a service may do, and only while a policy of the computer allows it. The
-// policy is set for that moment and then put back.
+// Raises Ctrl+Alt+Del. Only a service may do that, and only while a policy of the computer allows it. This
+// sets the policy for a moment.
 class CtrlAltDelSender {
 public:
     void send();

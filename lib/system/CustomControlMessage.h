@@ -4,7 +4,7 @@
 
 namespace solvane::processchecker {
 
-// What others ask of the service by common::serviceutils::CustomControl, as its own process hears it.
+// A control code that the process checker has got as a service: common::serviceutils::CustomControl.
 enum class CustomControlMessage : std::int32_t { SendCtrlAltDel, UninstallYourself, MsiUninstallYourself };
 
 constexpr const char* toString(CustomControlMessage message) {

@@ -7,7 +7,7 @@ namespace {
 
 constexpr DWORD lockedBytes = 255;
 
-// Whether the path leads to this file, and not to a new one or nowhere.
+// Whether the path still leads to this file.
 bool isAt(const std::wstring& path, const ScopedHandle& file) {
     const ScopedHandle found(CreateFileW(path.c_str(), GENERIC_READ,
                                          FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE, nullptr,
@@ -38,13 +38,13 @@ bool FileLock::lock() {
             _file.reset();
             return false;
         }
-        // The former holder may have removed the file just before, and the next process would lock a new one.
+        // The former holder may have removed this file just before. The next process would lock a new one.
     } while (!isAt(_path, _file));
     return true;
 }
 
 FileLock::~FileLock() {
-    // While it is still locked, so that nobody takes over a file that is about to go.
+    // While it is still locked: another process must not lock a file that is about to go.
     if (_file.isValid()) DeleteFileW(_path.c_str());
 }
 

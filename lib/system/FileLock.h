@@ -6,16 +6,15 @@
 
 namespace common {
 
-// Tells further instances of a program that one runs already: the first one holds a lock on a file, as long
-// as it lives. In a folder where only administrators make files, nobody else can hold it or keep it from
-// them.
+// Lets one instance of a program run at a time, by the lock on a file. The instance holds the lock until its
+// end.
 class FileLock {
 public:
-    // For the rest of the process, or until the next. False when another process holds the lock on this file.
+    // Holds the lock until the process ends or calls this again. Returns false when another process has it.
     static bool acquire(const std::wstring& path);
 
     explicit FileLock(std::wstring path) : _path(std::move(path)) {}
-    // False when another process holds it.
+    // Returns false when another process has the lock.
     bool lock();
     // Removes the file, if it was locked.
     ~FileLock();

@@ -5,6 +5,6 @@
 // What a program file tells about itself; empty when it tells nothing.
 // "10.0.19041.1"
 std::string getFileVersion(const std::wstring& path);
-// Also when the first one is no version at all.
+// Also true when the first text is no version.
 bool isOlderVersion(const std::string& version, const std::string& other);
 std::wstring getFileDescription(const std::wstring& path);

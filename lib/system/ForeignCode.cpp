@@ -14,13 +14,13 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// A loader goes by the first bytes. Programs and libraries of all systems, scripts that name what runs them,
-// and Java's.
+// Windows decides by the first bytes. These are programs and libraries of all systems, scripts that name
+// their interpreter, and Java's classes.
 constexpr std::string_view beginnings[] = {"MZ",
                                            "\x7F"
                                            "ELF",
                                            "#!", "\xCA\xFE\xBA\xBE"};
-// Whatever interprets a text goes by the name.
+// An interpreter decides by the end of the name.
 constexpr const char* endings[] = {".bat", ".cmd",  ".com",  ".cpl", ".dll", ".exe", ".hta", ".inf", ".jar",
                                    ".js",  ".jse",  ".lnk",  ".msc", ".msi", ".msp", ".mst", ".ocx", ".pl",
                                    ".ps1", ".psd1", ".psm1", ".py",  ".pyc", ".pyd", ".pyw", ".rb",  ".reg",
@@ -33,7 +33,7 @@ bool isCode(const fs::path& path) {
         return true;
     char start[4] = {};
     std::ifstream file(path, std::ios::binary);
-    // What can't be read can't be judged.
+    // A file that can't be read counts as code.
     if (!file.is_open()) return true;
     file.read(start, sizeof(start));
     const std::string_view read(start, static_cast<std::size_t>(file.gcount()));

@@ -4,9 +4,8 @@
 
 namespace common::util {
 
-// A program loads what lies beside it without asking whose it is. This finds what can run or be loaded in a
-// folder, or in one below it, and is not signed by the signer of the running program. Empty when there is
-// nothing of the kind.
+// Finds a file in the folder, or below it, that can be run or loaded and has not the signer of the running
+// program. A program would load it without a check. Empty when there is none.
 std::filesystem::path findForeignCode(const std::filesystem::path& folder);
 
 } // namespace common::util

@@ -31,7 +31,7 @@ bool HelperParams::isSomebodyElses(const std::wstring& user) const {
 }
 
 bool HelperParams::isStarter(const std::string& user) const {
-    // Where a helped user's files have come along, only the process checker knows whose they are.
+    // After an elevation, only the process checker knows the session's user.
     for (const auto* const row : {&param::WtsStartingUsername, &param::StartedBy})
         if (const auto starter = _params.getValue(*row); !starter.empty()) return user == starter;
     return true;

@@ -7,7 +7,7 @@
 
 namespace helper {
 
-// What the parameters say about the Windows session that the client was started in.
+// The parameters about the Windows session in which the client was started.
 class HelperParams {
 public:
     enum class RdpMode : std::int32_t { Unknown, RemoteDesktop, Console };
@@ -16,13 +16,13 @@ public:
 
     bool isService() const;
 
-    // A service belongs at the console. One that was started in a remote desktop belongs to its user,
-    // wherever that user is, and waits at the logon screen while they are signed in nowhere.
-    // common::wts::noSession while there is none.
+    // The Windows session that the service serves, or common::wts::noSession. Started at the console, it
+    // serves the console. Started in a remote desktop, it serves that user in any session, and waits at the
+    // logon screen while they are signed out.
     DWORD findSession() const;
-    // Whether it has no business at the screen of that one, domain\user as the system writes it.
+    // Whether the service must not serve this user, domain\user, but another one.
     bool isSomebodyElses(const std::wstring& user) const;
-    // Whether that one has started the client.
+    // Whether this user has started the client.
     bool isStarter(const std::string& user) const;
 
     DWORD getWtsStartingSessionId() const;

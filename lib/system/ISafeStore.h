@@ -6,7 +6,7 @@
 
 namespace common {
 
-// Texts by key, like a layer of the parameters, for what must not lie on disk in the clear.
+// Texts by key, like a layer of the parameters, for secrets that must not lie on the disk in the clear.
 class ISafeStore : public IParams {
 public:
     using IParams::getValue;
@@ -14,12 +14,12 @@ public:
     using IParams::removeValue;
     using IParams::setValue;
 
-    // Forgets every key.
+    // Removes all keys.
     virtual bool clear() = 0;
 };
 
-// Keeps its content as cipher text in the parameter "Encrypted". Only the account that wrote it, on the same
-// machine and with the same "HostId" and "Salt", can read it.
+// Keeps the content encrypted in the parameter "Encrypted". Only the account that wrote it can read it, on
+// the same computer and with the same "HostId" and "Salt".
 std::unique_ptr<ISafeStore> createSafeStore(IParams& params);
 
 } // namespace common

@@ -24,7 +24,7 @@ bool isAmongPrograms(const fs::path& folder) {
     return isBelow(folder, util::agentsFolder().parent_path());
 }
 
-// A user can replace programs in their profile, and wherever else they may write.
+// A user can replace programs in their profile, and in other folders where they may write.
 bool isReplaceable(const fs::path& folder) {
     wchar_t profiles[MAX_PATH];
     DWORD size = MAX_PATH;
@@ -49,7 +49,7 @@ const Installation& Installation::own() {
 }
 
 fs::path firstFolderOf(const fs::path& folder) {
-    // Elsewhere a user could have written it.
+    // In other folders, a user could have written the file.
     const auto first = isAmongPrograms(folder) ? readFile(folder / firstFolderFile) : std::string();
     return first.empty() ? folder : fs::path(first);
 }

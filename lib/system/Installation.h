@@ -4,7 +4,7 @@
 
 namespace common {
 
-// What the running program has been installed as, found out once. The folder tells it:
+// What kind of installation the running program belongs to. Found out once. The folder tells it:
 //
 //   Folder                                        What runs there
 //   the download                                  the first start, which goes on in a copy
@@ -14,21 +14,21 @@ namespace common {
 struct Installation {
     static const Installation& own();
 
-    // Has the programs, and all that the client keeps.
+    // The folder of the programs, and of all files that the client keeps.
     const std::filesystem::path folder;
-    // Has the settings of a company beside its programs. All others are for a session.
+    // Whether it is an agent's, with a company's parameters. All others are for a session.
     const bool isAgent;
-    // No standard user can replace anything there.
+    // Whether no standard user can replace anything there.
     const bool isProtected;
-    // Nobody keeps anything else there, so that it can go with the session.
+    // Whether only the client's files lie there, so that the folder can be removed with the session.
     const bool isSessionsOwn;
-    // Where a session's service was a client of its user's before: the same folder for all others.
+    // The folder where the session has begun. It differs from `folder` when the client has become a service.
     const std::filesystem::path first;
 };
 
-// The same of whichever folder has a client's programs.
+// The first folder of the client in any folder.
 std::filesystem::path firstFolderOf(const std::filesystem::path& folder);
-// There this file tells of the first one.
+// The file that names the first folder.
 inline constexpr char firstFolderFile[] = "first-folder";
 
 } // namespace common

@@ -65,7 +65,7 @@ platform::ServiceStartType startTypeOf(SC_HANDLE manager, LPCWSTR name) {
 
 // -- Programs
 
-// One on a drive that doesn't answer in time tells nothing.
+// Empty when the program's drive does not answer in time.
 template <typename Text>
 Text askProgram(const std::wstring& path, Text (*question)(const std::wstring& path)) {
     auto answer = common::askAside([=] { return question(path); });

@@ -47,7 +47,7 @@ LogicalDrive describe(LogicalDrive drive) {
 
 std::wstring readDriveNames() {
     std::wstring names;
-    // They may have grown since they were asked for their length.
+    // The list may have grown since its length was asked.
     for (DWORD length = GetLogicalDriveStringsW(0, nullptr); length > names.size();) {
         names.resize(length);
         length = GetLogicalDriveStringsW(length, names.data());

@@ -4,7 +4,7 @@
 
 namespace helper {
 
-// A monitor and the part of the desktop that it shows.
+// A monitor, and the part of the desktop that it shows.
 struct MonitorData {
     std::uint32_t id = 0;
     std::int32_t left = 0;

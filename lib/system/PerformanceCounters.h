@@ -7,11 +7,11 @@
 #include "pdh.h"
 #include "system/SystemParameters.h"
 
-// How busy the computer is. Rates are averages since the last call, the first ones since the object was made.
-// What can't be read is zero or absent. On any thread, one call at a time.
+// How busy the computer is. Rates are averages since the last call. What can't be read is zero or absent. Any
+// thread may call it, one call at a time.
 namespace platform {
 
-// A query of the system's performance counters, with its first collection behind it.
+// A query of the system's performance counters. The first collection is done at its start.
 class PerformanceQuery {
 public:
     explicit PerformanceQuery(std::initializer_list<const wchar_t*> paths);
@@ -20,9 +20,9 @@ public:
     PerformanceQuery& operator=(const PerformanceQuery&) = delete;
 
     void collect() { PdhCollectQueryData(_query); }
-    // Of the counter with this place among the paths.
+    // The value of the counter at this place among the paths.
     double value(std::size_t counter) const;
-    // Hands each item's place, instance name and value to the function.
+    // Calls the function with each item's place, instance name and value.
     template <typename Use>
     void forEach(std::size_t counter, DWORD format, Use use) const;
 
@@ -39,7 +39,7 @@ struct ProcessorShares {
     double privileged = 0;
     double user = 0;
 };
-// From two counters that are read one after the other, and may contradict each other.
+// From two counters. They are read one after the other, and may contradict each other.
 ProcessorShares toShares(double utility, double privilegedUtility);
 
 class WindowsProcessorUsage {
@@ -63,7 +63,7 @@ public:
 
 private:
     std::unique_ptr<PerformanceQuery> _query;
-    // Makes the query: its first collection reads every process, and a start need not wait for that.
+    // Makes the query at its first use: that reads every process, which would delay the client's start.
     std::future<void> _start;
 };
 

@@ -8,14 +8,14 @@
 
 namespace common::util {
 
-// Wakes the main loop when a process ends. It watches one at a time.
+// Calls a function on the main loop when a process ends. Watches one process at a time.
 class ProcessEnd {
 public:
     ProcessEnd(IMainLoop& loop, std::function<void()> onEnd);
 
-    // The process that counts from now on. False when its end will not be told, since it may be over.
+    // Watches this process from now on. Returns false when it may be over, and its end will not be reported.
     bool follow(DWORD processId);
-    // Costs next to nothing, unlike a look at a process that has to be found first.
+    // Costs little, unlike a search for the process.
     bool isRunning(DWORD processId) const;
 
 private:

@@ -5,7 +5,7 @@
 namespace common::util {
 
 enum class ProcessState {
-    // Or its exit code is not known.
+    // Also when the exit code is unknown.
     ExitedWithError,
     Running,
     ExitedNormally,
@@ -14,10 +14,10 @@ enum class ProcessState {
 
 // 0xFFFFFFFF stands for no process.
 ProcessState isProcessRunning(DWORD processId);
-// Somebody looks at it in a debugger, and may have stopped it there.
+// Whether a debugger is connected to the process, and may have stopped it.
 bool isDebugged(DWORD processId);
 
-// Its exit code; -1 when it has not ended by then.
+// Returns the exit code, or -1 when the process has not ended in time.
 int waitForProcessExitCodeWithTimeout(HANDLE process, DWORD timeoutMs);
 
 } // namespace common::util

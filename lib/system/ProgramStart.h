@@ -6,28 +6,28 @@
 #include "common/ScopedHandle.h"
 #include "windows.h"
 
-// How the client starts programs and loads libraries, and the only way: by the whole path of the file. The
-// system would look for a bare name in several folders, and whoever can write into one of them would get our
-// rights. Anything but a whole path fails with ERROR_INVALID_NAME.
+// All code of the client starts programs and loads libraries by these functions, with the whole path of the
+// file. Windows would search several folders for a bare name, and a user who can write to one of them would
+// get the client's rights. Without a whole path, they fail with ERROR_INVALID_NAME.
 namespace common::util {
 
-// One of the computer's own, such as cmd.exe.
+// A program of Windows, such as cmd.exe.
 std::filesystem::path systemProgram(const char* name);
 
-// What stands first on a command line.
+// The program on a command line.
 std::filesystem::path programOf(const std::wstring& commandLine);
-// Whether that lies in the running program's folder.
+// Whether the program on a command line lies in the running program's folder.
 bool isOwnCommand(const std::wstring& commandLine);
 
 struct ProgramStart {
-    // With the program first.
+    // Begins with the program.
     std::wstring commandLine;
     DWORD flags = 0;
-    // As whom; null for this process's user.
+    // The user's token. Null for this process's user.
     HANDLE token = nullptr;
     void* environment = nullptr;
-    // Where it starts. When empty that is this process's current folder, and for a program of the system the
-    // system's.
+    // The program's current folder. When empty, a program of Windows starts in the system folder, and others
+    // in this process's current folder.
     std::wstring folder = {};
     STARTUPINFOW startup = {};
 };
@@ -40,22 +40,22 @@ struct SignIn {
     const std::wstring& user;
     const std::wstring& password;
 };
-// As somebody who signs in for it.
+// Starts the program as a user who signs in for it.
 bool startProgramAs(const SignIn& who, const std::filesystem::path& program, ProgramStart start,
                     PROCESS_INFORMATION& information);
 
-// Has the system's shell do it, as if a person had chosen the verb.
+// Starts the program by the Windows shell, as if a user had chosen the verb.
 bool openProgram(LPCWSTR verb, const std::filesystem::path& program, const std::wstring& arguments,
                  const std::wstring& folder, int show, ScopedHandle& process);
 
-// With an administrator's rights, for which the system may ask the user. After a refusal, GetLastError() is
-// ERROR_CANCELLED.
+// Starts the program with an administrator's rights. Windows may ask the user for them. After a refusal,
+// GetLastError() is ERROR_CANCELLED.
 inline bool startElevated(const std::filesystem::path& program, const std::wstring& arguments,
                           ScopedHandle& process, const std::wstring& folder = {}) {
     return openProgram(L"runas", program, arguments, folder, SW_SHOWNORMAL, process);
 }
 
-// In the user's browser. The caller has made sure that it is a web address.
+// Opens the page in the user's browser. The caller has checked that it is a web address.
 void openWebPage(const std::wstring& address);
 
 // Null when that fails.

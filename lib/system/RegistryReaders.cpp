@@ -37,7 +37,7 @@ std::vector<std::pair<std::wstring, std::wstring>> getRegistryValues(HKEY key) {
     std::vector<std::pair<std::wstring, std::wstring>> texts;
     for (const auto& [name, type] : common::util::valuesOf(key)) {
         if (type != REG_SZ && type != REG_EXPAND_SZ) continue;
-        // It may have gone meanwhile.
+        // The value may be deleted meanwhile.
         if (auto text = common::util::readText(key, name, type)) texts.emplace_back(name, std::move(*text));
     }
     return texts;

@@ -3,12 +3,12 @@
 #include "common/params/IParams.h"
 #include "system/ApplicationType.h"
 
-// In user mode no service brings the client back after a restart of the computer. An entry of the user does,
-// which the system takes out before it runs it.
+// In user mode, an entry in the user's registry starts the client after a restart of the computer. Windows
+// removes the entry before it runs it.
 namespace common::util {
 
 bool registerRestartAfterReboot(const IParams& params, helper::ApplicationType mainType);
-// Whatever this user's computer would start from this folder.
+// Removes all such entries for programs of this folder.
 void unregisterRestartAfterReboot();
 
 } // namespace common::util

@@ -1,4 +1,4 @@
-// What runs on the computer, and for whom.
+// The computer's processes, and its user.
 
 #include <cwchar>
 #include <map>
@@ -45,7 +45,7 @@ platform::UserInfo SystemInformation::collectUserInfo() const {
 }
 
 std::vector<platform::ProcessInfo> SystemInformation::getProcesses() const {
-    // No way leads from here to a process itself: the client ends processes elsewhere, and only its own.
+    // These are for the technician to read: the client ends only its own processes.
     WmiHelper helper(std::make_unique<common::Logger>("SystemInformation"));
     const std::vector<std::wstring> properties = {L"ProcessId", L"Name", L"ExecutablePath", L"WorkingSetSize",
                                                   L"PrivatePageCount"};

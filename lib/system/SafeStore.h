@@ -6,8 +6,8 @@
 
 namespace common {
 
-// The parameter operations of a protected store, over content that is read and written whole. Nothing is kept
-// in memory between two calls.
+// The operations of a protected store. Each call reads or writes the whole content, and nothing is kept in
+// memory.
 class SafeStore : public ISafeStore {
 public:
     explicit SafeStore(AccessLevel accessLevel) : _accessLevel(accessLevel) {}
@@ -19,7 +19,7 @@ public:
     bool hasValue(const std::string& key) const override;
     bool removeValue(const std::string& key) override;
     std::set<std::string> keys() const override;
-    // Shows no value either.
+    // Shows no values.
     std::string dump() const override { return maskedDump(); }
 
     // common::ISafeStore
@@ -28,9 +28,9 @@ public:
 protected:
     using Content = std::map<std::string, std::string>;
 
-    // Empty when there is nothing that this process can read.
+    // Empty when this process can read nothing.
     virtual Content load() const = 0;
-    // On failure the former content stays.
+    // After a failure, the former content is still there.
     virtual bool save(const Content& content) = 0;
 
 private:

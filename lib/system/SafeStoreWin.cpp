@@ -12,7 +12,7 @@
 namespace common {
 namespace {
 
-// The bytes of a text as the system takes them; it only reads.
+// The bytes of a text, as Windows expects them. Windows does not change them.
 DATA_BLOB blobOf(const std::string& text) {
     return {static_cast<DWORD>(text.size()), reinterpret_cast<BYTE*>(const_cast<char*>(text.data()))};
 }
@@ -39,7 +39,7 @@ std::optional<std::string> unprotect(const std::string& bytes, const std::string
     return take(output);
 }
 
-// The system's own store of secrets, which only administrators may open.
+// Windows' store of secrets. Only administrators may open it.
 class PrivateData {
 public:
     explicit PrivateData(DWORD access) {
@@ -127,7 +127,7 @@ bool SafeStoreWin::writeJson(const std::string& json) const {
 std::string SafeStoreWin::takeOverLegacySecret() const {
     const auto json = PrivateData(POLICY_GET_PRIVATE_INFORMATION).read(_legacyKeyName);
     if (json.empty()) return {};
-    // Until the new one can be read back, the old secret is the only copy.
+    // The old secret is the only copy until the new one can be read.
     if (writeJson(json) && readJson() == json) {
         PrivateData(POLICY_CREATE_SECRET | POLICY_GET_PRIVATE_INFORMATION).remove(_legacyKeyName);
     }

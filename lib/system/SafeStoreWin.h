@@ -6,8 +6,8 @@
 
 namespace common {
 
-// Keeps the content as JSON in the parameter "Encrypted", protected for this account or for the machine.
-// Older installations had the same JSON in a secret of the system's; it moves over when it is first read.
+// Keeps the content as JSON in the parameter "Encrypted", encrypted for this account or for the computer.
+// Earlier versions had the JSON in a secret of Windows. The first read moves it.
 class SafeStoreWin final : public SafeStore {
 public:
     enum class Reader { Account, Machine };
@@ -20,14 +20,15 @@ private:
     Content load() const override;
     bool save(const Content& content) override;
 
-    // Empty when there is none that can be read.
+    // Empty when there is none, or this process can't read it.
     std::string readJson() const;
     bool writeJson(const std::string& json) const;
     std::string takeOverLegacySecret() const;
 
     IParams& _params;
     const std::wstring _legacyKeyName;
-    // Of this computer and this installation, and no key: both lie beside the cipher text.
+    // Binds the content to this computer and this installation. It is no key: it can be read beside the
+    // encrypted text.
     const std::string _entropy;
     const Reader _reader;
 };

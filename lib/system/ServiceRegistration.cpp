@@ -17,7 +17,7 @@ int runProcessCheckerToRegisterItselfAsService(const IParams& params) {
     Logger logger("runProcessCheckerToRegisterItselfAsService");
     const auto starter = params.getInt(param::starterpid, static_cast<std::int32_t>(GetCurrentProcessId()));
 
-    // Both are this process's own, whatever a parameter says: an administrator's rights follow.
+    // Both are this process's own, and not from the parameters: the program gets an administrator's rights.
     const auto program = getModuleDirectory() / "VeyradeskProcessChecker.exe";
     const auto directory = text::toWide(getCurrentDirectory().string());
     const auto arguments = L"-regsvc -HasAsked -starterpid " + std::to_wstring(starter) + L" -WorkFolder " +
@@ -40,7 +40,7 @@ void removePackage(const IParams& params) {
     if (!params.hasValue(param::msiinstanceguid)) return;
     Logger logger("common::util::removePackage");
     logger.info("Remove msi entry");
-    // The installer would also take the path of any package, and this runs as administrator.
+    // The installer also accepts the path of any package, and would install it as administrator.
     static const std::wregex guid(L"\\{[0-9A-Fa-f]{8}(-[0-9A-Fa-f]{4}){3}-[0-9A-Fa-f]{12}\\}");
     const auto package = text::toWide(params.getValue(param::msiinstanceguid));
     if (!std::regex_match(package, guid)) return logger.error("The package's identifier is none");

@@ -5,15 +5,15 @@
 #include "common/params/IParams.h"
 #include "windows.h"
 
-// How the client becomes a Windows service, and how its installation is taken back.
+// Makes the client a Windows service, and removes its package.
 namespace common::util {
 
-// Has the process checker register itself, as administrator, and waits for it: its exit code, a system error
-// code when it could not be started (ERROR_CANCELLED when the user declined), -1 when it takes longer than 30
-// seconds. 0 is registered, ERROR_ALREADY_EXISTS running already.
+// Starts the process checker as administrator, to register itself as a service, and waits for it. Returns its
+// exit code: 0 when it is registered, ERROR_ALREADY_EXISTS when it runs already. Returns a system error code
+// when it could not be started, such as ERROR_CANCELLED when the user declined, and -1 after 30 seconds.
 int runProcessCheckerToRegisterItselfAsService(const IParams& params);
 
-// Starts the removal of the package that the client came in, if it came in one.
+// Starts the removal of the client's installer package, if there is one.
 void removePackage(const IParams& params);
 
 } // namespace common::util

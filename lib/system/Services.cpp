@@ -22,7 +22,7 @@ ServiceHandle openManager() {
     return ServiceHandle(OpenSCManagerW(nullptr, nullptr, SC_MANAGER_ALL_ACCESS));
 }
 
-// Asks once a second; `onWaiting` is told the state in between.
+// Asks once a second, and calls `onWaiting` with the state.
 template <typename Waiting>
 bool waitForStop(SC_HANDLE service, const char* name, int polls, ILogger& logger, Waiting onWaiting) {
     SERVICE_STATUS status{};
@@ -39,10 +39,10 @@ bool waitForStop(SC_HANDLE service, const char* name, int polls, ILogger& logger
     return false;
 }
 
-// Calls `use` unless there is none of this name.
+// Calls `use` when there is a service of this name.
 template <typename Use>
 void readConfiguration(const std::wstring& name, Use use) {
-    // Some may only be looked at, even by the system.
+    // Even the system account may only read the configuration of some services.
     const ServiceHandle manager(OpenSCManagerW(nullptr, nullptr, SC_MANAGER_CONNECT));
     const ServiceHandle service(manager ? OpenServiceW(manager.get(), name.c_str(), SERVICE_QUERY_CONFIG)
                                         : nullptr);
@@ -127,7 +127,7 @@ bool forEachService(SC_HANDLE manager,
     while (!EnumServicesStatusExW(manager, SC_ENUM_PROCESS_INFO, SERVICE_WIN32, SERVICE_STATE_ALL,
                                   buffer.data(), static_cast<DWORD>(buffer.size()), &needed, &count, nullptr,
                                   nullptr)) {
-        // More of them may have come since the size was asked for.
+        // The list may have grown since its size was asked.
         if (GetLastError() != ERROR_MORE_DATA) return false;
         buffer.resize(buffer.size() + needed);
     }
@@ -185,7 +185,7 @@ StartResult startService(const std::wstring& wideName) {
         return StartResult::Failed;
     }
     if (!setRecovery(service.get())) logger.error("Change recovery modes failed. %d", GetLastError());
-    // One that an earlier version has registered is open to everybody.
+    // Earlier versions have let every user control their service.
     if (!reserveControls(service.get())) logger.error("Reserving its controls failed. %u", GetLastError());
     if (StartServiceW(service.get(), 0, nullptr)) {
         logger.info("Starting service %s...", name.c_str());
@@ -196,7 +196,7 @@ StartResult startService(const std::wstring& wideName) {
     return error == ERROR_SERVICE_DISABLED ? StartResult::Disabled : StartResult::Failed;
 }
 
-// Three times, and all further ones like the third.
+// Windows uses the last action for all further crashes.
 bool setRecovery(SC_HANDLE service) {
     SC_ACTION actions[] = {{SC_ACTION_RESTART, 5000}, {SC_ACTION_RESTART, 5000}, {SC_ACTION_RESTART, 5000}};
     SERVICE_FAILURE_ACTIONSW recovery{INFINITE, nullptr, nullptr, static_cast<DWORD>(std::size(actions)),
@@ -223,7 +223,7 @@ bool StopService(const std::wstring& wideName, const std::filesystem::path& fold
     SERVICE_STATUS status{};
     if (QueryServiceStatus(service.get(), &status) && status.dwCurrentState == SERVICE_STOPPED) {
         logger.info("Service has already stopped (name='%s')", name.c_str());
-        // Its process checker may have crashed, and have left the others.
+        // The process checker may have crashed, and its other processes may still run.
         return forceKillServiceProcesses(folder);
     }
     logger.info("Stopping service: (name='%s')", name.c_str());
@@ -263,7 +263,7 @@ bool forceKillServiceProcesses(const std::filesystem::path& folder) {
         helper::GetExecutableName(ApplicationType::UnattendedUi),
         helper::GetExecutableName(ApplicationType::CustomerAttendedApp),
         helper::GetExecutableName(ApplicationType::CustomerAttendedAppUi),
-        // What earlier versions are called.
+        // The programs of earlier versions.
         L"OstrelRemoteSupportProcessChecker.exe",
         L"OstrelRemoteSupportUnattended.exe",
         L"OstrelRemoteSupportUnattendedUi.exe",
@@ -293,8 +293,8 @@ ServiceHandle stopped(const std::wstring& wideName) {
     }
     SERVICE_STATUS status{};
     bool isStopping = ControlService(service.get(), SERVICE_CONTROL_STOP, &status);
-    // One on its way up takes no control yet. Deleted then, it would run until the computer restarts, and be
-    // gone for good.
+    // A service that is starting can't be stopped yet. Deleted now, it would run until the computer restarts,
+    // and be missing then.
     for (int i = 0; !isStopping && GetLastError() == ERROR_SERVICE_CANNOT_ACCEPT_CTRL && i < polls; ++i) {
         Sleep(pollInterval);
         isStopping = ControlService(service.get(), SERVICE_CONTROL_STOP, &status);

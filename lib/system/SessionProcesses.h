@@ -8,12 +8,11 @@
 #include "windows.h"
 #include "wtsapi32.h"
 
-// Processes across the sessions: found, started as the right user, and ended. Names are compared without
-// regard to letter case.
+// Finds, starts and ends processes in Windows sessions. Names are compared without their letter case.
 namespace common::wts {
 
 constexpr DWORD noProcess = 0xFFFFFFFF;
-// Where nobody signs in or out.
+// The session of the services. No user signs in there.
 constexpr DWORD servicesSession = 0;
 
 struct StartedProcess {
@@ -23,40 +22,40 @@ struct StartedProcess {
 
 DWORD FindProcessByName(const std::wstring& name);
 DWORD FindProcessInSession(DWORD sessionId, const std::wstring& name);
-// Whether somebody has a desktop there, and programs their windows.
+// Whether a user has a desktop in the session, on which programs can open windows.
 bool HasDesktop(DWORD sessionId);
-// All that run from this very file, in the order of their ids.
+// The processes that run from this file, ordered by id.
 std::vector<DWORD> FindProcessesByPath(const std::filesystem::path& path);
-// Empty when it is unknown.
+// The path of the process's program, or empty.
 std::filesystem::path GetProcessImagePath(DWORD processId);
 
-// Whether the entry is the logon process of the requested session, which somebody must be using. When any
-// will do, it is that of the computer's own screen.
+// Whether the entry is the logon process of the requested session, and that is in use. For noSession, it must
+// be the session of the computer's own screen.
 bool MatchProcess(DWORD requestedSessionId, const WTS_PROCESS_INFOW& entry);
 
-// Starts a program as the system account on a session's desktop. A session without a logon process is given
-// 750 ms, after which any will do; after 1500 ms the program gets this process's own rights. The caller
-// closes both handles.
+// Starts a program as the system account, on the session's desktop. After 750 ms without a logon process
+// there, it takes the one of any session. After 1500 ms, the program gets this process's own rights. The
+// caller closes both handles.
 bool CreateProcessInSession(DWORD sessionId, const std::wstring& commandLine,
                             PROCESS_INFORMATION& information);
-// Starts a program as the user who runs another one in that session. When it fails, the last error tells
-// whether nobody is there: ERROR_NO_SUCH_LOGON_SESSION.
+// Starts a program as the user of another process in that session. Without such a process, GetLastError() is
+// ERROR_NO_SUCH_LOGON_SESSION.
 bool RunProcessWithSimilarUser(DWORD sessionId, const std::wstring& processName,
                                const std::filesystem::path& application, const std::wstring& commandLine,
                                StartedProcess& started);
 // Starts a program as this process's user.
 bool RunProcess(const std::wstring& commandLine, StartedProcess& started);
 
-// Does not wait for the end. True when the process could be asked to end.
+// Ends a process, and does not wait for it. Returns whether the process could be opened.
 bool KillProcessAsync(DWORD processId);
-// Ends what runs from this very file. The result is that of the last one, false when there was none.
+// Ends the processes that run from this file. Returns the result for the last one, and false when there was
+// none.
 bool KillProcessesByPath(const std::filesystem::path& path);
-// Ends what runs from anywhere below the folder, but for this process, and waits for the end of each, but not
-// longer than the limit. Before, it may have some time to end by itself.
+// Ends all processes below the folder, except this one. Each has `patience` to end by itself, and is then
+// ended. Waits for each end, up to the limit.
 void KillProcessesInFolder(const std::filesystem::path& folder, std::chrono::milliseconds limit,
                            std::chrono::milliseconds patience = {});
-// Ends what runs under this name from below a folder of the company, and leaves other companies' processes
-// alone.
+// Ends the processes with this name in folders of the company. Other companies' processes go on.
 bool KillProcessByNameUnderCompanyId(const std::wstring& executableName, const std::string& companyId);
 
 } // namespace common::wts

@@ -7,14 +7,14 @@
 
 #include "wtsapi32.h"
 
-// What the session functions hand out, with an owner.
+// Owns memory from the session functions.
 namespace common::wts {
 
 struct FreeMemory {
     void operator()(void* memory) const { WTSFreeMemory(memory); }
 };
 
-// The records of one enumeration; isValid is false when it failed.
+// The records of a list. isValid() is false when Windows did not return it.
 template <typename Record>
 class RecordList {
 public:

@@ -7,11 +7,11 @@
 namespace common {
 namespace {
 
-// The installation's store has another content, and a legacy of its own.
+// Keeps this store apart from the installation's, which has other content.
 constexpr char ownSalt[] = "session";
 
-// Whoever sits at the computer can write to "appdata", as their windows do, and would take back another
-// user's no there.
+// A user can write to their folder in "appdata". In the main process's store, they could take back another
+// user's no.
 std::filesystem::path filePath(SessionStore::Content content) {
     const auto folder =
         content == SessionStore::Content::Windows ? util::getUsersFolder() : util::getModuleDirectory();
@@ -26,16 +26,17 @@ std::filesystem::path SessionStore::fileOf(Content content) {
 }
 
 SessionStore::SessionStore(const IParams& params, Content content)
-    // An old answer could let somebody in. An old line is one that the customer has written.
+    // Old answers are removed when the new ones can't be written: they could let a technician in. Old lines
+    // of the chat stay: the customer has written them.
     : _file(filePath(content), IParams::AccessLevel::ReadWrite, content == Content::Answers),
-      _content(
-          _file, params.getValue(param::HostId),
-          params.getValue(content == Content::Windows ? param::SessionSalt : param::Salt) + ownSalt,
-          // Until an elevation. The system account stays what it is, and others who sign in have this file.
-          content != Content::Windows && !params.getBool(param::Service, false)
-              ? SafeStoreWin::Reader::Machine
-              : SafeStoreWin::Reader::Account) {
-    // From its first event on, a session has something there.
+      _content(_file, params.getValue(param::HostId),
+               params.getValue(content == Content::Windows ? param::SessionSalt : param::Salt) + ownSalt,
+               // After an elevation, the system account has to read the file. The windows' file is for their
+               // user alone.
+               content != Content::Windows && !params.getBool(param::Service, false)
+                   ? SafeStoreWin::Reader::Machine
+                   : SafeStoreWin::Reader::Account) {
+    // A session that has had an event has answers here.
     if (content == Content::Answers && !params.getValue(param::LastEventId).empty() &&
         _content.keys().empty())
         _content.setValue(lostKey, "1");

@@ -7,8 +7,8 @@
 
 namespace common {
 
-// What a session must not lose with a process: a protected store. The main process has its own beside its
-// parameters, and each user's windows have one in "appdata".
+// Keeps what a session must not lose when a process ends, in a protected store. The main process has its
+// stores beside its parameters. The windows of each user have one in "appdata".
 class SessionStore {
 public:
     // Each has a file of its own.
@@ -16,16 +16,15 @@ public:
 
     SessionStore(const IParams& params, Content content);
 
-    // In the client's folder, or that of its user's windows.
+    // The file's name, in the client's folder or in the user's.
     static std::filesystem::path fileOf(Content content);
 
     ISafeStore& content() { return _content; }
-    // Stands alone in a store whose answers were lost in the middle of a session. The customer is asked
-    // again.
+    // The only key of a store whose answers were lost during a session. The customer is then asked again.
     static constexpr char lostKey[] = "Lost";
 
-    // At the end of the session. The windows of an agent's next session can't open what the last ones have
-    // kept.
+    // Removes the main process's stores at the end of the session. The windows of an agent's next session
+    // can't read the windows' old store.
     static void remove();
 
 private:

@@ -5,28 +5,28 @@
 
 #include "windows.h"
 
-// Windows sessions: which one the client belongs to, and who is signed in there.
+// Tells which Windows session the client belongs to, and which users are signed in.
 namespace common::wts {
 
-// No session, or in a request any session.
+// No session. In a question: any session.
 constexpr DWORD noSession = 0xFFFFFFFF;
 
-// Whether somebody uses the session from another computer.
+// Whether the session is used from another computer.
 bool IsRdpSession(DWORD sessionId);
-// Also while their connection is cut, or others use the console.
+// Also true while the user's remote desktop is disconnected, or another user has the console.
 bool IsSignedIn(const std::wstring& userName);
 
 std::wstring GetSessionUserName(DWORD sessionId);
 // domain\user
 std::wstring GetSessionDomainAndUserName(DWORD sessionId);
 
-// Of whom this process serves: its own one, or for a service that at the screen.
+// The session of the user whom this process serves. For a service, that is the one at the computer's screen.
 DWORD GetServedSession();
-// domain\user of whom this process serves; empty while nobody is signed in.
+// The user whom this process serves, domain\user. Empty while no user is signed in.
 std::wstring GetServedUserName();
 
-// The session that the client was started in. At the console it is whichever is in use there. A remote
-// one counts only while it is still the same user's, who may also have come back in another one.
+// Finds the session that the client serves. For a client that was started at the console, it is the session
+// at the console. Otherwise it is a remote session of the same user, which may be another one by now.
 DWORD FindStartingSession(const std::wstring& userName, DWORD sessionId, bool console);
 
 } // namespace common::wts

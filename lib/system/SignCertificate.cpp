@@ -15,7 +15,7 @@ namespace common::util {
 
 namespace {
 
-// The signature alone says nothing of the file that it lies in.
+// A signature counts only for the file that it was made for.
 bool isAsSigned(const std::wstring& path) {
     WINTRUST_FILE_INFO file{sizeof(file), path.c_str(), nullptr, nullptr};
     WINTRUST_DATA data{};
@@ -28,7 +28,7 @@ bool isAsSigned(const std::wstring& path) {
     return WinVerifyTrust(nullptr, &action, &data) == ERROR_SUCCESS;
 }
 
-// By now another program may lie where this one was started.
+// An update may have replaced the running program's file by now.
 std::string ownCertificate() {
     static std::mutex mutex;
     static std::string own;
@@ -62,7 +62,7 @@ std::string getSignCertificate(const std::filesystem::path& path) {
     }
     const std::unique_ptr<const CERT_CONTEXT, decltype(&CertFreeCertificateContext)> signer(
         found, CertFreeCertificateContext);
-    // The whole of it: a serial number alone can be had by anybody.
+    // The whole certificate: anybody can make one with the same serial number.
     return base64Encode(signer->pbCertEncoded, signer->cbCertEncoded);
 }
 

@@ -7,9 +7,9 @@
 
 namespace common::util {
 
-// The archive that stands at the end of what the signer of the running program has signed in a file: behind a
-// program, or alone. It is read from the very file that was checked. Nothing when that signer has not signed
-// the file; throws as an archive does when there is none.
+// Opens the archive at the end of a signed file, such as an installer. Returns nothing when the file has not
+// the signer of the running program. Throws when the file has no archive. Reads the file that was checked,
+// also when another file takes its name.
 std::optional<ZipArchive> openSignedArchive(const std::filesystem::path& path);
 
 } // namespace common::util

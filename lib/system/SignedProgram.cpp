@@ -8,8 +8,8 @@
 namespace common::util {
 
 std::string faultOf(const std::filesystem::path& program) {
-    // The system goes by a name's end, and servers choose it. As a script it would run what they have put
-    // where a signature covers nothing.
+    // The servers choose the name, and Windows decides by its end how to run the file. As a script, it would
+    // run text that the signature does not cover.
     if (!equalsIgnoringCase(program.extension().string(), ".exe"))
         return "it is called no program: " + program.filename().string();
     return hasOwnSigner(program) ? std::string() : "it has another signer than this program";

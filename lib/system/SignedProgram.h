@@ -7,17 +7,17 @@
 
 namespace common::util {
 
-// Why a file that was downloaded is not to be started. Empty for a program that the signer of the running one
-// has signed too, as it stands.
+// Returns why a downloaded file must not be started. Empty for an unchanged program with the signer of the
+// running one.
 std::string faultOf(const std::filesystem::path& program);
 
-// Starts a program that was downloaded, if it has no such fault. Empty when it has started; else why not.
-// Reads both programs whole, so the main thread has better things to do.
+// Starts a downloaded program unless it has a fault. Returns an empty text, or why it was not started. Reads
+// both programs whole, which takes too long for the main thread.
 std::string startSignedProgram(const std::filesystem::path& program, const std::wstring& arguments,
                                ScopedHandle* process = nullptr);
 
-// For each program that the client puts among the computer's: everybody may run it, and only its owner change
-// it. Before, it is brought to the disk, or a loss of power could leave it empty. False when that fails.
+// Lets all users run a program, and only its owner change it. Writes it to the disk first: a loss of power
+// could leave it empty. Returns false when that fails.
 bool openToAll(const std::filesystem::path& program);
 
 } // namespace common::util

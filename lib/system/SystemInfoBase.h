@@ -9,7 +9,7 @@
 
 namespace common {
 
-// What everybody needs who tells about the computer. Starts nothing by itself.
+// The base of the classes that describe the computer.
 class SystemInfoBase {
 public:
     explicit SystemInfoBase(std::unique_ptr<ITaskQueue> taskQueue) : _taskQueue(std::move(taskQueue)) {}

@@ -22,7 +22,7 @@
 
 namespace {
 
-// What the maker entered, or else what the firmware says.
+// The maker's text, or else the firmware's.
 std::wstring makersText(const wchar_t* makersName, const wchar_t* firmwareName) {
     const auto text = GetRegistryKeyString(
         HKEY_LOCAL_MACHINE, L"SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\WindowsUpdate\\OemInfo",
@@ -246,7 +246,7 @@ std::string computeHostId() {
             facts += static_cast<char>(unit >> 8);
         }
     }
-    // An identifier, no protection: MD5 is what every installed client has been known by.
+    // MD5 protects nothing here. All installed clients are known by it.
     unsigned char digest[EVP_MAX_MD_SIZE];
     unsigned int length = 0;
     EVP_Digest(facts.data(), facts.size(), digest, &length, EVP_md5(), nullptr);

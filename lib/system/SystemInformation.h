@@ -6,7 +6,7 @@
 #include "common/logging/Logger.h"
 #include "system/SystemParameters.h"
 
-// Single facts about the computer. None of them fails: what the system doesn't tell is empty.
+// Single facts about the computer. What Windows doesn't tell is empty.
 class SystemInformation {
 public:
     SystemInformation();
@@ -49,12 +49,12 @@ public:
     std::vector<platform::ServiceInfo> getServices() const;
     std::vector<platform::StartupApplication> getStartupApplications() const;
     std::vector<platform::InstalledApplication> getInstalledApplications() const;
-    // One that does not answer in time has no sizes.
+    // A drive that does not answer in time has no sizes.
     std::vector<platform::LogicalDrive> getLogicalDrives() const;
     std::vector<platform::DeviceInfo> getDevices() const;
     platform::BrowserInfo getDefaultBrowser() const;
     std::vector<platform::BrowserInfo> getBrowsers() const;
-    // All of them. It may take seconds.
+    // All parts together. It may take seconds.
     platform::SystemParameters collectSystemParameters() const;
 
 private:
@@ -63,8 +63,8 @@ private:
 
 namespace common {
 
-// Identifies the computer for as long as its name, its network adapters, its system and its make stay the
-// same: 32 hexadecimal digits.
+// Identifies the computer by 32 hexadecimal digits. They change with its name, its network adapters, its
+// system or its make.
 std::string computeHostId();
 
 } // namespace common

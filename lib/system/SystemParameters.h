@@ -7,7 +7,8 @@
 
 #include "text/json/Json.h"
 
-// What the client tells of the computer. Sizes are in bytes; what can't be read is empty or zero.
+// The description of the computer that the client sends. Sizes are in bytes. What can't be read is empty or
+// zero.
 
 struct ProcessorInfo {
     std::wstring name;
@@ -69,7 +70,7 @@ struct ProcessInfo {
     std::wstring fileName;
     std::wstring location;
     std::uint64_t physicalMemoryUsage = 0;
-    // What it has for itself.
+    // The memory that only this process uses.
     std::uint64_t virtualMemoryUsage = 0;
 };
 
@@ -142,7 +143,7 @@ struct BrowserInfo {
     }
 };
 
-// Any part may be absent, and is then not told.
+// Absent parts are left out.
 struct SystemParameters {
     std::optional<OperatingEnvironment> operatingEnvironment;
     std::optional<UserInfo> user;

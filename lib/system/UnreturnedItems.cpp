@@ -74,7 +74,7 @@ void UnreturnedItems::keep() {
     rapidjson::Document document(rapidjson::kObjectType);
     persistence::JsonObjectWriter(document, document.GetAllocator()).write(member, _items);
     _store.setValue(_key, persistence::toJsonText(document));
-    // Even if the disk is full: the next change tries again to replace what is there.
+    // Also after a full disk: the next change has to replace the old content.
     _areKept = true;
 }
 

@@ -9,25 +9,27 @@
 
 namespace common {
 
-// What the customer has said or offered, until it comes back in the chat. There it bears the same name and an
-// id that the service gives it, so of two equal lines each return takes one along. What is kept outlives the
-// process, protected: people write about themselves.
+// Keeps the lines and files that the customer has sent, until the servers return them in the chat. A returned
+// item has the same name and a new id. Of two equal lines, each return removes one. The store is protected,
+// and outlives the process: customers write about themselves.
 class UnreturnedItems {
 public:
     struct Item {
         std::string id;
-        // As the chat shows it.
+        // The text in the chat.
         std::string name = {};
-        // The chat was known when it was added. Only then can it return: an older one may bear its name.
+        // Whether the chat's history was known when the item was added. An older line with the same name is
+        // not its return.
         bool isAfterChat = false;
-        // Of a file.
+        // The file's path.
         std::string path = {};
-        // What had the same name in the chat then. The next process gets that once more.
+        // The ids of the earlier items with the same name. The next process gets those from the servers
+        // again.
         std::vector<std::string> earlier = {};
-        // Of a file, too; and when the one at its path that it may replace was last changed.
+        // The file's size, and when the file that it may replace was last changed.
         std::int64_t size = 0;
         std::int64_t replacedTime = 0;
-        // Whose it is, where others may be there when it returns.
+        // The item's user. Another user may be at the computer when the item returns.
         std::string user = {};
     };
 
@@ -36,16 +38,17 @@ public:
     static constexpr char downloadsKey[] = "UnsavedFiles";
     static constexpr char fileWishesKey[] = "FileWishes";
 
-    // The store must outlive the object, and has the items under the key.
+    // The store must outlive this object. It keeps the items under the key.
     UnreturnedItems(ISafeStore& store, std::string key);
 
     void add(Item item);
-    // All that has come back so far has been told.
+    // The servers have sent the whole history of the chat.
     void onChatKnown();
-    // Once for each that is new in the chat. Tells whose it was, if it was one of these.
+    // Call it once for each new item in the chat. Returns the user of the item that has returned, or an empty
+    // text.
     std::string onReturned(const std::string& name, const std::string& idInChat);
     void remove(const std::string& id);
-    // From now on they may be lost with the process.
+    // Stores the items from now on, since the process may end at any time.
     void keep();
 
     const std::vector<Item>& all() const { return _items; }

@@ -28,7 +28,7 @@ bool isLocked(DWORD session) {
 
 WindowStationState getConsoleLogonState() {
     DWORD session = 0;
-    // Who sits at a remote desktop leaves the logon screen to the console.
+    // The user of a remote desktop has no part in the console's logon screen.
     if (!ProcessIdToSessionId(GetCurrentProcessId(), &session) || !wts::IsRdpSession(session)) {
         session = WTSGetActiveConsoleSessionId();
         if (GetLastError() == ERROR_APP_WRONG_OS) {

@@ -7,10 +7,10 @@
 
 #include "windows.h"
 
-// Who uses the computer, and what they may do.
+// The users of the computer, and their rights.
 namespace common::util {
 
-// What the computer's own screen shows, or the remote desktop that this process is in.
+// The state of the computer's own screen, or of the remote desktop that this process is in.
 enum class WindowStationState {
     Unknown,
     // No logon or lock screen.
@@ -27,20 +27,20 @@ constexpr bool isUserAway(WindowStationState state) {
 // "Undefined" for a value outside the list.
 const char* toString(WindowStationState state);
 
-// Whether the token's account is an administrator's, also while the token is filtered. Without one, that of
-// the caller.
+// Whether the token's user is an administrator, also when the token has no such rights now. Null stands for
+// the caller's token.
 bool isUserAdmin(HANDLE token);
 
 // Whether this process has an administrator's rights now.
 bool isElevated();
 
-// From domain\account or account@domain. An account alone gets the domain that the system finds it in.
+// Splits domain\account or account@domain. For an account alone, it asks Windows for the domain.
 void splitUserName(std::string_view fullName, std::wstring& domain, std::wstring& account);
 
-// By domain\user, or the user alone.
+// Finds a user by domain\user, or by the user's name alone.
 std::optional<SID> findUser(const std::wstring& name);
 
-// Lets only LocalSystem open a named object, given the NT authority. Null on a failure.
+// Lets only the system account open a named object. Needs the NT authority. Null after a failure.
 std::unique_ptr<SECURITY_DESCRIPTOR> makeSecurityAttributes(const SID_IDENTIFIER_AUTHORITY& authority);
 
 } // namespace common::util

@@ -9,7 +9,7 @@
 namespace common::util {
 namespace {
 
-// No folder's name may end in every sign that a user's can.
+// A folder's name can't end with each sign that a user's name can end with.
 constexpr char prefix[] = "user (", suffix = ')';
 constexpr char windowsFolder[] = "appdata", serviceFolder[] = "service";
 
@@ -21,7 +21,7 @@ UsersFolders foldersOf(const std::filesystem::path& installation, const std::str
 
 UsersFolders usersFoldersIn(const std::filesystem::path& installation, const std::wstring& user) {
     auto name = prefix + text::toUtf8(user) + suffix;
-    // No name has this sign.
+    // No user's name has this sign.
     std::replace(name.begin(), name.end(), '\\', '@');
     return foldersOf(installation, name);
 }

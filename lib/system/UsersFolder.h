@@ -8,20 +8,20 @@
 
 namespace common::util {
 
-// The client keeps two folders for each user of the computer, so that each file has one writer. Whatever
-// their windows write lies in "appdata", where the service only looks at single files that it knows by name.
-// What the windows have to know lies in "service".
+// The client's two folders for a user of the computer, so that each file has one writer. The user's windows
+// write to the first one, in "appdata". A service writes to the second one, in "service", what the windows
+// have to know.
 struct UsersFolders {
     std::filesystem::path ofWindows;
     std::filesystem::path ofService;
 };
-// In whichever installation, and whether or not they are there.
+// The user's folders in an installation. They may be missing.
 UsersFolders usersFoldersIn(const std::filesystem::path& installation,
                             const std::wstring& user = wts::GetServedUserName());
-// Of all whom the service there knows.
+// The folders of all users who have one in "service".
 std::vector<UsersFolders> findUsersFolders(const std::filesystem::path& installation);
 
-// The windows' own, made when missing.
+// The folder of this user's windows. Makes it when it is missing.
 std::filesystem::path getUsersFolder();
 
 } // namespace common::util

@@ -7,14 +7,14 @@
 #include "common/logging/ILogger.h"
 #include "wbemcli.h"
 
-// Asks the system about the computer. Made, used and destroyed on one thread; once it has failed it stays
+// Asks Windows about the computer. Use and destroy it on the thread that made it. After a failure it stays
 // invalid.
 class WmiHelper {
 public:
-    // Stands for a value that an object doesn't have.
+    // The text for a missing value.
     static constexpr auto noValue = L"(nullptr)";
 
-    // What the log says of each failure, with its code. Nothing where there is no text.
+    // The text for the log about each failure. Its code follows.
     struct Texts {
         bool isWarning;
         const char* com;
@@ -33,9 +33,9 @@ public:
 
     bool initialize();
     using Row = std::vector<std::wstring>;
-    // For each object of the class the values of these properties, without those that it doesn't have.
+    // The values of these properties, for each object of the class.
     std::vector<Row> queryValues(const std::wstring& className, const std::vector<std::wstring>& properties);
-    // The same as one text for each object, joined by commas.
+    // The same as one text for each object, with commas between the values.
     std::vector<std::wstring> query(const std::wstring& className,
                                     const std::vector<std::wstring>& properties);
 
@@ -55,6 +55,6 @@ private:
     Owner<IWbemServices> _services;
     const std::unique_ptr<common::ILogger> _logger;
     const Texts _texts;
-    // Whether our CoInitialize is still to be undone.
+    // Whether CoUninitialize is still to be called.
     bool _isComInitialized = false;
 };

@@ -19,7 +19,7 @@ public:
                                                                       const std::string& name) override;
 
 protected:
-    // Answers the process checker, which takes a main process for hanging that does not.
+    // The process checker takes a main process that does not answer for one that hangs.
     static void answerQuestionsForVersion(interprocess::IpcMessageHandlers& messages,
                                           interprocess::IIpcController& links);
 

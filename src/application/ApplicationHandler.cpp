@@ -27,10 +27,10 @@ namespace common {
 namespace {
 
 constexpr auto schedulerPeriod = std::chrono::milliseconds(10);
-// The logger process has a last upload to make before it ends.
+// The logger process sends its last events before it ends.
 constexpr auto loggerProcessEndMs = 10'000;
 
-// Whoever is started by the client itself has nothing to wait for, and agents are installed by their setup.
+// Whether a user has clicked the program of a session. The client's own processes start it with parameters.
 bool isClicked(const std::vector<std::string>& arguments, helper::ApplicationType type) {
     const CommandLineParams params(arguments);
     return type == helper::ApplicationType::Attended && !params.hasValue(param::RegisteredProcess) &&
@@ -55,7 +55,7 @@ ApplicationHandler::~ApplicationHandler() {
 }
 
 int ApplicationHandler::run() {
-    // In this order, so that at the end everything goes before what it uses.
+    // Each one is destroyed before what it uses.
     credentialstorage::CredentialStorage credentialStorage;
     const auto network = _environment->asyncService();
     const std::shared_ptr<boost::asio::io_context> eventLoop(network, &network->IoContext());
@@ -71,7 +71,7 @@ int ApplicationHandler::run() {
     logging.addLoggerProcessSink(platform);
     _logger.info("application installation id: '%s'", _params.getValue(param::InstallationId).c_str());
 
-    // This says how one process was started, so no file has a say in it.
+    // A parameter of this process alone: a file would say the same to the next one.
     const bool isRegistered = CommandLineParams(_arguments).getBool(param::RegisteredProcess, false);
     return isRegistered ? runRegistered(*scheduler, platform, logging, logFile) : runLauncher();
 }
@@ -163,13 +163,13 @@ void ApplicationHandler::startLoggerProcess(QtCorePlatform& platform) {
     constexpr auto type = helper::ApplicationType::LoggerProcess;
     const auto path = text::toWide(helper::getApplicationPath(type).string());
     _loggerProcess = platform.createProcess(IProcess::ProcessType::Attached, path, {}, arguments);
-    // Two programs are read whole for that.
+    // The check of the signature reads two programs whole, which takes time.
     _loggerProcessStart = std::async(std::launch::async, [process = _loggerProcess.get()] {
         if (helper::verifyApplicationCert(type)) process->startProcess(true);
     });
 }
 
-// Keep-alive goes first, or the process would come back; Qt has to run until it has ended.
+// Without this order the logger process would be started again. Qt has to run until it has ended.
 void ApplicationHandler::stopLoggerProcess() {
     if (!_loggerProcess) return;
     _loggerProcessStart.wait();

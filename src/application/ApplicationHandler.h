@@ -23,17 +23,17 @@ namespace common {
 
 class LoggingSetup;
 
-// Runs a main process: the attended service or the unattended agent.
+// Runs a main process, of a session or of an agent.
 //
-// Started by the process checker ("RegisteredProcess"), it builds everything that the application needs, runs
-// it to its end and takes it all down again. Started by anyone else, it registers the client, and the process
-// checker then starts the process that counts.
+// With the parameter "RegisteredProcess", the process checker has started it: it runs the application to its
+// end. Without it, it is a launcher: it registers the client, and the process checker then starts the main
+// process.
 class ApplicationHandler {
 public:
     ApplicationHandler(std::vector<std::string> arguments, helper::ApplicationType type);
     ~ApplicationHandler();
 
-    // Once. The exit code of the process.
+    // Call it once. Returns the exit code of the process.
     int run();
 
 private:
@@ -44,7 +44,7 @@ private:
     int runApplication(ITaskScheduler& scheduler, QtCorePlatform& platform, LoggingSetup& logging);
     void removeWhatIsAskedFor(bool uninstall, bool cleanup);
 
-    // The logger process is a child that is kept alive while the user's session lasts.
+    // A child process, which is started again for as long as the user's session lasts.
     void startLoggerProcess(QtCorePlatform& platform);
     void stopLoggerProcess();
     void handleSessionChangeEvent(SessionChangeEvent change);
@@ -55,7 +55,7 @@ private:
     StartupParameters _startup;
     Params& _params;
     const std::shared_ptr<extension::EventLoopEnvironment> _environment;
-    // The loop ends with the last queue. This one keeps it going until the application stops it.
+    // Keeps the main loop running until the application stops: the loop ends with its last queue.
     std::unique_ptr<ITaskQueue> _taskQueue;
     QtOwned<IProcess> _loggerProcess;
     std::future<void> _loggerProcessStart;

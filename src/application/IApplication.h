@@ -18,26 +18,26 @@
 
 namespace common {
 
-// Hears from an application what only its owner can act on.
+// The owner of an application: it does what the application can't do itself.
 class IApplicationDelegate {
 public:
     virtual ~IApplicationDelegate() = default;
 
-    // The application has let go of everything. One of the next three may follow.
+    // The application has ended. One of the next three calls may follow.
     virtual void applicationStopped() {}
-    // It has ended its work for good.
+    // The application's work is done.
     virtual void applicationFinished() {}
-    // Another process, which waits for the end of this one, goes on with its work.
+    // Another process goes on with the application's work once this one has ended.
     virtual void applicationReplaced() {}
-    // It asks to be created again.
+    // The application is to be created again.
     virtual void applicationRestartNeeded() {}
-    // A message between processes that passes through the owner.
+    // A message for another process, which the owner passes on.
     virtual void sendMessage(helper::ApplicationType /*sender*/, helper::ApplicationType /*target*/,
                              const std::string& /*message*/) {}
 };
 
-// One process's application object: what the start-up driver creates, starts, and asks after the main loop
-// whether anything has to be removed.
+// The application object of one process. The start-up driver creates and starts it, and asks it after the
+// main loop whether anything has to be removed.
 class IApplication : public ILocalSocketMessageHandler, public Delegate<IApplicationDelegate> {
 public:
     using Arguments = std::vector<std::string>;
@@ -45,8 +45,8 @@ public:
     // False when the process could not start; its main loop is then not entered.
     virtual bool start() = 0;
     virtual void quit() = 0;
-    // The main loop is over, which at the end of the user's session comes without warning: time to end what
-    // is still under way.
+    // Called after the main loop, which ends without warning when the user signs out. Ends what is still
+    // under way.
     virtual void finishStopping() {}
     virtual bool needsUninstall() const = 0;
     virtual bool needsCleanup() const = 0;

@@ -27,7 +27,6 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// A copy is complete by then.
 constexpr std::chrono::hours longestStart(1), longestAbsence(24);
 
 constexpr const char* programs[] = {
@@ -38,7 +37,7 @@ auto openSession(const fs::path& folder) {
     return openMainFile(folder / sessionFile, IParams::AccessLevel::ReadOnly);
 }
 
-// The session's file is written last.
+// A start writes the session's file last.
 bool isComplete(const fs::path& folder) {
     std::error_code unknown;
     return fs::exists(folder / sessionFile, unknown);
@@ -49,7 +48,8 @@ bool isOlderThan(const fs::path& folder, std::chrono::hours age) {
     return fs::file_time_type::clock::now() - fs::last_write_time(folder, unknown) > age;
 }
 
-// Where a session has ended as a service's while its user was away, the folder looks in use for a day.
+// After an elevation, the session may end while its user is signed out, and nobody notes that here. So the
+// folder counts as in use for a day.
 bool isInUse(const fs::path& folder) {
     const auto isAtWork = [&] {
         return serviceutils::hasServiceOf(folder) ||
@@ -61,7 +61,7 @@ bool isInUse(const fs::path& folder) {
            (!isOlderThan(folder, longestAbsence) || isAtWork());
 }
 
-// However often it was downloaded, by its PIN or by a link.
+// The customer may have downloaded the client twice, by the PIN and by a link.
 bool hasSessionOf(const fs::path& folder, const IParams& download) {
     const auto session = openSession(folder);
     const auto isSame = [&](const param::Text& key) {
@@ -71,19 +71,19 @@ bool hasSessionOf(const fs::path& folder, const IParams& download) {
     return isSame(param::PinCode) || isSame(param::SessionId);
 }
 
-// Where an earlier start for the session has gone on. So a customer who clicks or downloads twice gets one
-// client, and after a crash it knows what they have said.
+// The folder where this session's client has started before. A customer who clicks twice gets one client, and
+// a client that has crashed finds the customer's answers.
 fs::path findCopy(const IParams& download) {
     std::error_code ignored;
     for (fs::directory_iterator next(util::appletBaseFolder(), ignored); next != fs::directory_iterator();
          next.increment(ignored)) {
         const auto& folder = next->path();
-        // What could only be put aside may hold what others have left there.
+        // Other folders here are leftovers that removeFolder has renamed.
         if (folder.extension() != ".tmp") continue;
         if (isInUse(folder)) {
             if (hasSessionOf(folder, download)) return folder;
         } else if (isOlderThan(folder, longestStart)) {
-            // Its start was killed, or its session ended as a service's while this user was away.
+            // The start was killed, or the session has ended while the user was signed out.
             util::removeFolder(folder);
         }
     }
@@ -145,7 +145,7 @@ std::error_code copyPrograms(const fs::path& here, const fs::path& folder, bool 
 }
 
 std::optional<int> startInPrivateFolder(std::vector<std::string> arguments) {
-    // It stays where it has begun, and where it is to remove nothing.
+    // The client's own processes start it with these parameters, in the folder where they run.
     const CommandLineParams params(arguments);
     if (params.hasValue(param::RegisteredProcess) || params.hasValue(param::starterpid) ||
         params.hasValue(param::NoDel))
@@ -164,7 +164,7 @@ std::optional<int> startInPrivateFolder(std::vector<std::string> arguments) {
         "The client can't run in %s, and has no room elsewhere. Free some room on the disk, or move it "
         "into a folder of your own.\n",
         here.c_str());
-    // The customer reads no console.
+    // The customer sees no console.
     turn.reset();
     const bool isFull = error == std::errc::no_space_on_device;
     const auto reason = describeSystemError(isFull ? ERROR_DISK_FULL : ERROR_ACCESS_DENIED);

@@ -11,15 +11,14 @@
 
 namespace common {
 
-// For the first start of a session's client. It goes on in a private folder with a copy of its programs and
-// of the customer's "params.json". That folder goes with the session, and the download stays with all that
-// lies beside it, which could be other users' files.
+// For the first start of a session's client. Copies its programs and "params.json" into a private folder and
+// starts the copy. The session's end removes that folder, and leaves the customer's downloads alone.
 //
-// The exit code of the launcher that has done its work there; nothing when this one can.
+// Returns the exit code of the copy's launcher, or nothing when this process is to go on.
 std::optional<int> startInPrivateFolder(std::vector<std::string> arguments);
 
-// Lets the launchers in a folder work one after the other: the second one of a double click finds what the
-// first has started.
+// Lets the launchers in a folder work one after the other. After a double click, the second one finds the
+// client that the first one has started.
 std::unique_ptr<ProcessMutex> takeLauncherTurn();
 
 // Copies the client's programs from one folder into another one. Links take no room, but a change of the one

@@ -7,7 +7,7 @@
 
 namespace common {
 
-// What is kept for the start that follows a restart of the computer.
+// The parameters for the start after a restart of the computer.
 class IRebootParams {
 public:
     virtual ~IRebootParams() = default;

@@ -14,7 +14,7 @@
 namespace common {
 namespace {
 
-// A customer who starts a client again looks for its chat, which may be minimised.
+// A customer who starts the client again looks for its chat, which may be minimised.
 void showWindows() {
     EnumWindows(
         [](HWND window, LPARAM) -> BOOL {
@@ -34,8 +34,8 @@ Registration::Registration(IParams& params, ILogger& logger) : _params(params), 
 
 AppHandlerExitCode Registration::registerApplication() {
     _logger.info("Register application.");
-    // A second click brings no second client or prompt. A client that is to become a service starts this
-    // itself.
+    // After a second click, the customer gets no second client and no second prompt. With "starterpid", a
+    // running client asks to become a service.
     if (!_params.hasValue(param::starterpid) &&
         (isRunning(ProcessMutex::InUserMode) || isRunning(ProcessMutex::AsService))) {
         _logger.info("Process is already running, no need to start a new one.");
@@ -54,7 +54,7 @@ AppHandlerExitCode Registration::registerApplication() {
             return code;
         }
         _logger.error("Couldn't register service, error: %s", toString(code));
-        // User mode was the answer to an earlier failure: it is running already.
+        // The client runs in user mode already, since an earlier attempt failed.
         if (_params.getBool(param::UserMode, false)) return code;
     }
     _logger.info("Start applet in user mode");
@@ -72,7 +72,7 @@ bool Registration::isServiceMode() const {
 
 AppHandlerExitCode Registration::registerService() {
     _logger.info("Register service.");
-    // The user may have put another program there.
+    // A user could have replaced the program, and it is about to get an administrator's rights.
     if (!helper::verifyApplicationCert(helper::ApplicationType::ProcessChecker))
         return AppHandlerExitCode::UnknownErrorOccurred;
     switch (util::runProcessCheckerToRegisterItselfAsService(_params)) {
@@ -89,11 +89,11 @@ AppHandlerExitCode Registration::registerService() {
 }
 
 bool Registration::isRunning(ProcessMutex::Mode mode) const {
-    // Agents are installed anew over one that runs.
+    // An agent's installation may replace one that runs.
     if (_params.getInt(param::ApplicationType, 0) != static_cast<int>(helper::ApplicationType::Attended))
         return false;
     const auto isHeld = [&](const std::string& name) { return ProcessMutex(name, mode).isHeldElsewhere(); };
-    // A session that begins with a PIN has its name only later.
+    // A session that begins with a PIN gets its id later.
     return (_params.hasValue(param::InstallationId) && isHeld(_params.getValue(param::InstallationId))) ||
            (_params.hasValue(param::SessionId) &&
             isHeld(ProcessMutex::nameOfSession(_params.getValue(param::SessionId))));

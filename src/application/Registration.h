@@ -7,15 +7,14 @@
 
 namespace common {
 
-// What a main process does that was started by a launcher: it makes the process checker, and through it the
-// client, a Windows service. Where that is declined or fails, the process checker runs as a plain child of
-// the user, and the parameter "UserMode" remembers it.
+// Makes the process checker a Windows service, for a launcher. When the user declines, or it fails, the
+// process checker runs as a child process of the user, and the parameter "UserMode" says so.
 class Registration {
 public:
     Registration(IParams& params, ILogger& logger);
 
     AppHandlerExitCode registerApplication();
-    // The service itself is removed by the process checker, the files by the clean-up.
+    // The process checker removes the service, and the clean-up removes the files.
     AppHandlerExitCode unregisterApplication();
 
 private:

@@ -43,11 +43,11 @@ StartupParameters::StartupParameters(const std::vector<std::string>& arguments, 
     enterWorkFolder(*params);
     workFolder = util::getCurrentDirectory();
     nameProcess();
-    // Where the file is lost, the other one may be lost next.
+    // The main file is lost. This copy also replaces it when "mandatory.json" is lost next.
     std::error_code isThere;
     std::filesystem::copy_file(mandatoryFile, fileName, isThere);
-    // A launcher that a running session has started leaves the session's file to the session: each writes it
-    // whole, from what it has read at its start.
+    // A running session may have started this launcher to become a service. Both would write the whole file,
+    // and the launcher's values are the older ones.
     const bool isBesideSession = params->hasValue(param::regsvc) && params->hasValue(param::starterpid);
     const auto access = isBesideSession ? IParams::AccessLevel::ReadOnly : IParams::AccessLevel::ReadWrite;
     params->addLayer(openMainFile(fileName, access), File);
@@ -81,7 +81,7 @@ void StartupParameters::nameProcess() {
     }
 }
 
-// The system's language replaces a stored one at every start.
+// The language of the system counts more than a stored one.
 void StartupParameters::chooseLanguage() {
     const auto locale = getThreadLocaleName();
     _logger.info("Current locale, retrieved from OS: %s", locale.c_str());
@@ -120,7 +120,7 @@ void StartupParameters::turnIntoCustomerApplication() {
     processName = "CustomerAttendedApp";
 }
 
-// Before the service is named after it: one that bears no company, or another, is removed at its next start.
+// The service's name has the company in it. The process checker removes a service with a wrong name.
 void StartupParameters::findCompany() {
     if (params->hasValue(param::CompanyId)) return;
     _logger.warning("CompanyId is missing, trying to get it from parent folder name");
@@ -142,7 +142,7 @@ void StartupParameters::addMandatoryLayer() {
         params->setValue(param::ServiceName,
                          text::toUtf8(serviceutils::getServiceName(type, params.get(), false)));
     }
-    // Later starts are not to end, remove or ask for anything because this one does.
+    // These parameters are for this start alone.
     params->exportToJsonFile(mandatoryFile, {param::regsvc.name, param::delsvc.name, param::starterpid.name});
     params->addLayer(openMandatoryFile(), Mandatory);
 }

@@ -30,7 +30,7 @@ private:
     void nameProcess();
     void chooseLanguage();
     void chooseMonitoring();
-    // What is the installation's own, also where it was given on the command line alone.
+    // Stores the installation's own parameters, also those from the command line.
     void keepInFile();
     void turnIntoCustomerApplication();
     void findCompany();

@@ -51,19 +51,18 @@ int SV_ServiceWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
                           makeApplication<solvane::service::ServiceApplication>);
 }
 int SV_UnattendedWinMain(HINSTANCE instance, HINSTANCE previous, LPSTR commandLine, int show) {
-    // Who clicks it among a session's programs wants that session.
+    // A customer who clicks this program in a session's folder wants the session.
     if (isClickedInSession()) return SV_ServiceWinMain(instance, previous, commandLine, show);
     return runMainProcess(helper::ApplicationType::Unattended,
                           makeApplication<solvane::unattended::UnattendedApplication>);
 }
 int SV_UnattendedRemoverWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
-    // It lies in every download, too, and removes its folder with all that is kept there.
+    // This program also lies in every download. There it would remove the customer's files.
     if (!common::Installation::own().isAgent) return ERROR_FILE_NOT_FOUND;
     return solvane::unattended::unattendedRemoverMain();
 }
 int SV_ProcessCheckerWinMain(HINSTANCE instance, HINSTANCE previous, LPSTR commandLine, int show) {
-    // Whoever starts it for its own work says for what. Clicked, it would go on where it lies, and remove
-    // that.
+    // The client's own processes start it with parameters. A customer who clicks it wants the session.
     if (isClickedInSession()) return SV_ServiceWinMain(instance, previous, commandLine, show);
     return solvane::processchecker::processCheckerMain(instance, previous, commandLine, show);
 }

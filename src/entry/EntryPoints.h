@@ -2,9 +2,8 @@
 
 #include "windows.h"
 
-// What the shared library exports. Each runs one process of the client from start to exit and returns its
-// exit code. Nothing happens when the library is loaded; every main reads the command line of the process
-// itself.
+// The functions that the shared library exports. Each one runs a process of the client from start to exit and
+// returns its exit code. Loading the library does nothing else.
 extern "C" {
 #define EXPORTED_MAIN(name)                                                                 \
     __attribute__((visibility("default"))) int name(HINSTANCE instance, HINSTANCE previous, \

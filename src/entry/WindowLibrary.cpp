@@ -1,5 +1,5 @@
-// The processes with windows stand in a library of their own: what draws them takes a third of the time in
-// which a process without any starts.
+// The code of the processes with windows lies in a library of its own. The other processes would need a third
+// more time for their start with it.
 
 #include <cstdio>
 

@@ -118,7 +118,7 @@ int runAsService(const Watch& watch, const std::wstring& serviceName, Applicatio
             watch.scheduler.run(watch.arguments);
             const bool isDone = application->isDone();
             application.reset();
-            // Windows starts it again.
+            // Windows starts the service again.
             if (!isDone) return false;
         }
         common::util::removeInstallation(watch.params, helper::isAgent(type));

@@ -16,10 +16,10 @@ namespace qdmmedialib {
 class IZizovIzovevIdi;
 }
 
-// All that a process deals with outside of itself is made here, and nowhere else.
+// Creates the objects by which a process deals with its surroundings. No other code creates them.
 namespace surroundings {
 
-// To the client's other processes, under the name of this one.
+// Links to the client's other processes, under this process's name.
 std::unique_ptr<interprocess::IIpcController> createLinks(const std::string& name,
                                                           const common::IParams& params,
                                                           common::ITaskScheduler& scheduler,
@@ -28,15 +28,15 @@ std::unique_ptr<common::IConnectionController> createServersLink(common::ILogger
                                                                  common::ITaskScheduler& scheduler,
                                                                  QtCorePlatform& platform,
                                                                  helper::ApplicationType type);
-// The customer's windows, as the process deals with them.
+// The customer's windows, for the main process.
 IAppletUiProvider* reachWindows(IAppletUiProvider* windows);
-// And the agent's tray.
+// The agent's tray icon.
 IUnattendedUiProvider* reachTray(IUnattendedUiProvider* tray);
-// To be released.
+// The caller releases it.
 qdmmedialib::IZizovIzovevIdi* createMediaLibrary();
 std::unique_ptr<IQDMTerminalInputServer> createInputServer();
 
-// What SV_ComponentTestWinMain does.
+// Runs the component test.
 int runComponentTest();
 
 } // namespace surroundings

@@ -6,7 +6,7 @@
 
 namespace common {
 
-// Exactly one listener, not owned: set once, and cleared with null before it goes away.
+// Keeps one listener. The listener's owner removes it with null before the listener is destroyed.
 template <typename T>
 class Delegate {
 public:
@@ -18,7 +18,7 @@ public:
     virtual bool hasDelegate() const { return _delegate != nullptr; }
     virtual T* delegate() const { return _delegate; }
 
-    // Replacing a delegate by another one is reported as a failed assertion, and then done.
+    // Replaces another delegate only after a failed assertion.
     virtual void setDelegate(T* delegate) {
         if (delegate) BOOST_ASSERT_MSG(!hasDelegate(), "Don't replace delegate");
         _delegate = delegate;

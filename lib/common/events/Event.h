@@ -2,7 +2,7 @@
 
 namespace common::events {
 
-// The base of what travels on the event bus, always in shared ownership.
+// The base class of the events on the event bus.
 class BaseEvent {
 public:
     virtual ~BaseEvent() = default;

@@ -8,7 +8,7 @@ using namespace std::chrono_literals;
 
 namespace common::events {
 
-// Never destroyed: static objects disconnect and post while the process exits.
+// Never destroyed: static objects use it while the process exits.
 EventBus& EventBus::instance() {
     static auto& bus = *new EventBus;
     return bus;
@@ -47,7 +47,7 @@ bool EventBus::post(std::shared_ptr<BaseEvent> event) {
     return true;
 }
 
-// Not for ever: a subscriber that hangs costs others an event and not their thread.
+// The wait has an end: with a subscriber that hangs, other threads lose an event, and go on.
 std::unique_lock<std::recursive_timed_mutex> EventBus::tryLock() {
     return std::unique_lock(_mutex, 2s);
 }

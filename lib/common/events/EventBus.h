@@ -11,20 +11,20 @@
 
 namespace common::events {
 
-// Process-wide notifications that have no single owner. Subscribers run on the posting thread, before post
-// returns.
+// Sends events within the process. Subscribers run on the thread that posts the event, before post() returns.
 class IEventBus {
 public:
     using Callback = std::function<void(std::shared_ptr<BaseEvent>)>;
-    // The subscriber keeps it and disconnects it when it goes away. Empty when subscribing failed.
+    // The subscriber keeps the connection, and disconnects it at its own end. It is empty when the
+    // subscription failed.
     using Connection = boost::signals2::connection;
 
     virtual ~IEventBus() = default;
 
     virtual Connection subscribe(int type, Callback callback) = 0;
-    // First delivers the last event of the type, if there was one.
+    // First calls the subscriber with the last event of the type.
     virtual Connection subscribeWithLastEvent(int type, Callback callback) = 0;
-    // False when nobody has ever subscribed to the event's type; the event is then forgotten.
+    // Returns false, and forgets the event, when there was never a subscriber for its type.
     virtual bool post(std::shared_ptr<BaseEvent> event) = 0;
 };
 
@@ -47,7 +47,7 @@ private:
     std::recursive_timed_mutex _mutex;
 };
 
-// A callback for the events of one class only.
+// Subscribes a function to the events of one class.
 template <class OneEvent, class Handler>
 IEventBus::Callback callbackFor(Handler handler) {
     return
@@ -60,7 +60,7 @@ IEventBus::Connection subscribeTo(Handler handler) {
     return EventBus::instance().subscribe(OneEvent::Type, callbackFor<OneEvent>(handler));
 }
 
-// First delivers the last event of the class, if there was one.
+// First calls the function with the last event of the class.
 template <class OneEvent, class Handler>
 IEventBus::Connection subscribeWithLast(Handler handler) {
     return EventBus::instance().subscribeWithLastEvent(OneEvent::Type, callbackFor<OneEvent>(handler));

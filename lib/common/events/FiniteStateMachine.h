@@ -15,7 +15,7 @@ namespace common {
 template <typename Owner, typename State, typename Event>
 class FiniteStateMachine;
 
-// Hears what a machine does; owners log it.
+// Hears the changes of a state machine, for its owner's log.
 template <typename Owner, typename State, typename Event>
 class FiniteStateMachineDelegate {
 public:
@@ -28,20 +28,19 @@ public:
     virtual void onDropEvent(Machine*, const State&, const Event&) {}
 };
 
-// A table from state and event to a member function of the owner, which returns the next state. Starts in the
-// state whose value is 0.
+// A state machine: a table from state and event to a member function of the owner, which returns the next
+// state. It starts in the state with the value 0.
 //
 //     State connect(const std::string& url);
 //     _machine.addTransition(State::Idle, Event::Connect, &Connector::connect);
 //     _machine.raiseEvent(Event::Connect, "wss://...");
 //
-// An event is dropped when the current state has no handler for it, or one that takes other arguments. Types
-// are compared without const and references, and every C string counts as std::string; nothing else is
-// converted, so where the argument's type differs from the handler's, name it:
-// raiseEvent<std::uint32_t>(Event::Count, 5).
+// An event is dropped when its state has no handler for it, or one with other arguments. Types are compared
+// without const and references, and each C string counts as std::string. No other type is converted, so name
+// the handler's type where it differs: raiseEvent<std::uint32_t>(Event::Count, 5).
 //
-// Any thread may raise events; they are handled one at a time. A handler may raise another event: that one
-// sees the state from before the handler, and the handler's own result wins.
+// Any thread may raise events. They are handled one at a time. When a handler raises another event, that one
+// still meets the old state, and the first handler's result becomes the new state.
 template <typename Owner, typename State, typename Event>
 class FiniteStateMachine final : public Delegate<FiniteStateMachineDelegate<Owner, State, Event>> {
 public:

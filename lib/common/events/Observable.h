@@ -5,8 +5,8 @@
 
 namespace common {
 
-// Any number of listeners, not owned. They are notified in the order of their addresses, whenever they came.
-// Lives on its owner's thread.
+// Keeps any number of listeners, without owning them. Calls them in the order of their addresses. Use it on
+// its owner's thread only.
 template <typename T>
 class Observable {
 public:
@@ -17,7 +17,7 @@ public:
 
     void addObserver(T* observer) { _observers[observer] = State::Active; }
 
-    // Holds at once, also for the notification that is under way: the observer may be destroyed afterwards.
+    // Also ends the calls of a notification that is under way: the observer may be destroyed afterwards.
     void removeObserver(T* observer) {
         const auto found = _observers.find(observer);
         if (found == _observers.end()) return;
@@ -32,7 +32,7 @@ public:
     void notify(Method method, Arguments&&... arguments) {
         const NotifyGuard guard(*this);
         for (const auto& [observer, state] : _observers) {
-            // The arguments go to every observer, so none may take them away.
+            // All observers get the same arguments, so none may move them away.
             if (state == State::Active) std::invoke(method, observer, arguments...);
         }
     }
@@ -40,7 +40,8 @@ public:
 private:
     enum class State { Active, Removed };
 
-    // Keeps the positions of all passes valid; the last one to end clears up.
+    // Removed observers stay in the map while notifications are under way. The end of the last one erases
+    // them.
     class NotifyGuard {
     public:
         explicit NotifyGuard(Observable& observable) : _observable(observable) { ++_observable._notifying; }

@@ -6,8 +6,8 @@
 
 namespace common {
 
-// What happens to the Windows logon session. These are the event bus's numbers; the messages between
-// processes count differently and have a type of their own.
+// The changes of a Windows session. These numbers are for the event bus only: messages between processes use
+// others.
 enum class SessionChangeEvent : std::int32_t {
     Locked,
     Unlocked,
@@ -26,7 +26,7 @@ const char* toString(SessionChangeEvent event);
 namespace events {
 
 struct LogonSessionChangeEvent final : Event<0> {
-    // A process hears of the session that it runs in, and a Windows service of all.
+    // A process hears of its own Windows session, and a service hears of all sessions.
     static constexpr std::uint32_t ownSession = 0xFFFFFFFF;
 
     explicit LogonSessionChangeEvent(SessionChangeEvent change, std::uint32_t session = ownSession)
@@ -36,7 +36,7 @@ struct LogonSessionChangeEvent final : Event<0> {
     const std::uint32_t session;
 };
 
-// A control code of ours that the Windows service received, less 128.
+// A control code of the client that the Windows service has received, less 128.
 struct IncomingCustomControlMessage final : Event<1> {
     explicit IncomingCustomControlMessage(std::int32_t index) : index(index) {}
 

@@ -4,12 +4,12 @@
 
 namespace common {
 
-// Lets an owner run its shutdown once, whoever asks for it first and on whichever thread.
+// Lets its owner end once, when several threads ask for that.
 class Stoppable {
 public:
     virtual ~Stoppable() = default;
 
-    // True only for the call that stopped it.
+    // Returns true only for the first call.
     virtual bool stop() { return !_stopped.exchange(true); }
     virtual bool isStopped() const { return _stopped; }
 

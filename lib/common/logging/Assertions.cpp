@@ -2,7 +2,7 @@
 
 #include "common/logging/Logger.h"
 
-// A failed assertion is a line in the log; the program goes on as if the condition had held.
+// Writes a failed assertion into the log. The program goes on.
 namespace boost {
 
 void assertion_failed_msg(const char* expression, const char* message, const char* function, const char* file,

@@ -29,8 +29,8 @@ fs::path freeNameBeside(const fs::path& path) {
     }
 }
 
-// What has made way before, the latest first. Others may write there meanwhile, so each is asked for its time
-// once.
+// The earlier log files, the latest first. Each is asked for its time only once: the files may change
+// meanwhile.
 auto oldFilesOf(const fs::path& path) {
     const auto beginning = path.stem().string() + '_';
     std::multimap<fs::file_time_type, fs::path, std::greater<>> files;
@@ -94,7 +94,7 @@ void FileSink::append(std::string_view text) {
 void FileSink::flush() {
     if (_pending.empty()) return;
     makeWay(_path, longestRun);
-    // While another program holds the file, the lines wait.
+    // The lines wait while another program has the file.
     if (appendToFile(_path, _pending) || _pending.size() >= longestRun) _pending.clear();
 }
 

@@ -8,24 +8,24 @@
 
 namespace common {
 
-// Appends a line for each record to a log file, which is open only for the moment of writing: others may
-// read, move or delete it at any time.
+// Writes each record as a line into a log file. The file is open only while it is written: users may read,
+// move or delete it.
 //
-// A long one makes way to a free name beside it: Ui.log to Ui_0001.log. Only the latest stay.
+// A long file is renamed: Ui.log becomes Ui_0001.log. Only the latest stay.
 class FileSink : public ILoggerSink {
 public:
-    // A former run's file makes way above `rotationSize` bytes.
+    // Renames the last run's file when it is longer than `rotationSize`.
     explicit FileSink(std::filesystem::path path);
 
     void write(const LogRecord& record, int facilityWidth) override;
     void flush() override;
-    // Two empty lines separate the runs of a process.
+    // Writes two empty lines between the runs of a process.
     void onAdded() override;
 
     virtual std::string formatLine(const LogRecord& record, int facilityWidth);
 
     static constexpr std::uint32_t rotationSize = 1024 * 1024;
-    // One run's lines stay together for longer.
+    // The file of one run may become longer than that.
     static constexpr std::uint32_t longestRun = 8 * rotationSize;
     static constexpr std::size_t mostOldFiles = 5;
 
@@ -36,7 +36,7 @@ private:
     std::string _pending;
 };
 
-// Gives the process its log file, named after the program and the suffix, in the application-data folder.
+// Adds the process's log file in the application-data folder. Its name is the program's with the suffix.
 std::filesystem::path addFileSink(const std::string& program, const std::wstring& suffix);
 
 } // namespace common

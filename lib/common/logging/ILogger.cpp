@@ -85,7 +85,7 @@ const char* toString(ILogger::Level level) {
 std::string formatString(const char* format, std::va_list arguments) {
     char text[16384];
     const int length = std::vsnprintf(text, sizeof(text), format, arguments);
-    // What can't be formatted still leaves a trace of where it came from.
+    // The log still shows which message can't be formatted.
     if (length < 0) return format;
     return {text, std::min<std::size_t>(static_cast<std::size_t>(length), sizeof(text) - 1)};
 }

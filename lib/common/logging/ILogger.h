@@ -8,11 +8,11 @@
 
 namespace common {
 
-// One component's voice in the log. A call never waits for a file or a socket, and never looks at the level:
-// the sinks decide what they take.
+// Writes the log lines of one component. A call waits for no file and no socket. The sinks decide by the
+// level what they take.
 //
-// The printf-style functions are checked at compile time. Wide text goes through text::toUtf8 and %s; text
-// that comes from outside is an argument or a ready message, never the format.
+// The compiler checks the printf-style functions. Convert wide text by text::toUtf8 for %s. Text from outside
+// must be an argument, and never the format.
 class ILogger {
 public:
     enum class Level : std::uint32_t { Trace, Debug, Info, Warning, Error, Fatal, None };
@@ -25,16 +25,16 @@ public:
     virtual Level level() const = 0;
     virtual void setSubName(const std::string& subName);
     virtual void setSessionId(const std::string& sessionId) = 0;
-    // Takes over a record that another process has already serialised.
+    // Takes a record of another process.
     virtual void logJson(const std::string& json);
     virtual void log(const Level& level, const std::string& facility, const std::string& message,
                      metrics::Metric metric) = 0;
-    // Drops repeats of the same message that come before the interval has passed.
+    // Drops a message that repeats within the interval.
     virtual void logThrottled(const std::chrono::milliseconds& interval, const Level& level,
                               const std::string& facility, const std::string& message,
                               metrics::Metric metric) = 0;
 
-    // The name, and the sub-name after a colon: the facility of this logger's records.
+    // The name, with the sub-name after a colon. Records show it as their facility.
     std::string fullName() const;
 
     void trace(const char* format, ...) __attribute__((format(printf, 2, 3)));
@@ -55,7 +55,7 @@ private:
 // "Trace" to "None"; "Unknown" for any other value.
 const char* toString(ILogger::Level level);
 
-// At most 16,383 characters; what is longer is cut.
+// Longer texts are cut after 16,383 characters.
 std::string formatString(const char* format, std::va_list arguments) __attribute__((format(printf, 1, 0)));
 
 void logErrorRateLimited(ILogger& logger, std::chrono::milliseconds interval, const char* format, ...)

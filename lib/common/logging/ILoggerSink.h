@@ -9,8 +9,8 @@
 
 namespace common {
 
-// A place that log records go to. The logger calls a sink from one thread at a time, and never while a
-// component waits for its log call. A sink may log itself, and must not throw.
+// Gets log records. The logger calls it on one thread at a time, and no log call waits for it. A sink may log
+// as well. It must not throw.
 class ILoggerSink {
 public:
     explicit ILoggerSink(std::string sinkName) : name(std::move(sinkName)) {}
@@ -19,20 +19,20 @@ public:
     ILoggerSink& operator=(const ILoggerSink&) = delete;
 
     virtual void write(const LogRecord& record, int facilityWidth) = 0;
-    // The records that came together are through: the time for what is too costly to do for each of them.
+    // Called after each group of records, for work that would take too long for every record.
     virtual void flush() {}
-    // The sink has joined the logger; its first records follow.
+    // The logger has added the sink. Its first records follow.
     virtual void onAdded() = 0;
-    // The sink has left the logger for good.
+    // The logger has removed the sink.
     virtual void shutdown() {}
 
     const std::string name;
     std::string sessionId;
-    // Lets records through that the process-wide level would hold back; it cannot hold back more.
+    // The sink gets records of this level even when the process's level would drop them. It can't drop more.
     std::optional<ILogger::Level> level;
-    // A lower bound that the sink itself keeps in `write`.
+    // The lowest level that the sink takes. It checks that itself in `write`.
     std::optional<ILogger::Level> minimumLevel;
-    // False for a sink of telemetry, which is not called for ordinary lines.
+    // Returns false for a sink of telemetry, which gets no ordinary lines.
     bool takesLines = true;
 };
 

@@ -9,16 +9,16 @@
 
 namespace common {
 
-// A log record as it travels to the logger process and to the monitoring server.
+// A log record, as the logger process and the monitoring server get it.
 struct LogEvent {
     LogEvent(const LogRecord& record, std::string session);
 
-    // Adds the members to the object: the fixed ones, then the metric's tag and values beside them.
+    // Adds the record's members to the object, and the metric's tag and values.
     void toJson(rapidjson::Value& target, rapidjson::Document::AllocatorType& allocator) const;
-    // Nothing when a value has no JSON form, such as an infinite number.
+    // Returns nothing when a value has no form in JSON, such as an infinite number.
     std::optional<std::string> toJsonText() const;
 
-    // Local time, although it ends in "Z": its readers expect it so.
+    // Local time with a "Z" at the end: the servers expect it so.
     std::string time;
     std::string processId;
     std::string threadId;

@@ -7,18 +7,19 @@
 
 namespace common {
 
-// The thread that delivers log records. It sleeps until it is told of one, and then waits 50 ms for those
-// that follow it. Once enabled it runs while there are loggers: the last one to go waits for a last delivery,
-// so that a process that just ends loses nothing.
+// The thread that gives log records to the sinks. After the first record, it waits 50 ms for others. It runs
+// while there are loggers. The last logger waits for a last delivery, so that no record is lost at the
+// process's end.
 class LogFlusher {
 public:
     explicit LogFlusher(std::function<void()> deliver);
 
     void enable();
-    // Returns after a last delivery.
+    // Ends the thread after a last delivery.
     void disable();
 
-    // Without `mayStart` and `mayStop` they only count: for threads that hold what a delivery needs.
+    // Without `mayStart` and `mayStop`, they only count. Threads need that while they hold a lock that a
+    // delivery needs.
     void addLogger(bool mayStart);
     void removeLogger(bool mayStop);
 
@@ -34,7 +35,7 @@ private:
     std::mutex _mutex;
     std::condition_variable _wake;
     std::thread _thread;
-    // A stopped thread may still be delivering when the next one starts; this tells them apart.
+    // Tells a new thread from a stopped one that still delivers.
     unsigned _generation = 0;
     int _loggers = 0;
     bool _isEnabled = false;

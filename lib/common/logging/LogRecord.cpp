@@ -16,7 +16,7 @@ void appendCentred(std::string& line, std::string_view text, std::size_t width) 
 }
 
 void appendThread(std::string& line, const LogRecord& record) {
-    // Wider than its column; those who read log files count on it.
+    // This is wider than its column. Programs that read log files expect it.
     static constexpr std::string_view mainThread = "       Main       ";
     if (record.isMainThread) {
         line += mainThread;

@@ -8,22 +8,22 @@
 
 namespace common {
 
-// One log call, as the sinks receive it.
+// A log call, as the sinks get it.
 struct LogRecord {
-    // The record's line in a log file, without its line end. The facility is centred in `facilityWidth`
-    // columns.
+    // The record's line in a log file, without a line end. The facility stands in the middle of
+    // `facilityWidth` columns.
     std::string toLine(int facilityWidth) const;
 
     std::string app;
     std::string processId;
-    // In units of 100 ns since 1970, UTC.
+    // In units of 100 ns since 1970, in UTC.
     std::int64_t time = 0;
     std::int64_t epochMillis = 0;
     std::string threadId;
     bool isMainThread = false;
     ILogger::Level level = ILogger::Level::Info;
     std::string facility;
-    // Already masked.
+    // Without its secrets.
     std::string message;
     metrics::Metric metric;
 };

@@ -28,7 +28,7 @@ constexpr int facilityWidth = 23;
 constexpr std::int64_t ticksPerMilli = 10'000;
 constexpr auto maximumEpochMillis = std::numeric_limits<std::int64_t>::max() / ticksPerMilli;
 
-// The first records above Trace, for sinks that come later.
+// Keeps the first records above Trace for later sinks.
 class EarlyRecords {
 public:
     bool wants(ILogger::Level level) const { return _hasRoom && level != ILogger::Level::Trace; }
@@ -61,7 +61,7 @@ struct Core {
     std::atomic<ILogger::Level> level = ILogger::Level::Info;
     std::atomic<DWORD> mainThread = 0;
 
-    // Log calls read the latest name without a lock, so the earlier ones stay.
+    // Log calls read the latest name without a lock, so earlier names are kept.
     std::deque<std::string> applicationNames{""};
     std::atomic<const std::string*> application = &applicationNames.back();
 
@@ -69,10 +69,10 @@ struct Core {
     EarlyRecords earlyRecords;
     RepeatFilter repeats;
 
-    // Recursive, because a sink may use the logger. No log call ever takes it.
+    // Recursive: a sink may use the logger. A log call never takes this lock.
     std::recursive_mutex sinksMutex;
     std::vector<std::shared_ptr<ILoggerSink>> sinks;
-    // Of those that have a level of their own and take lines.
+    // The lowest level of those sinks that have their own and take lines.
     std::atomic<ILogger::Level> lowestSinkLevel = ILogger::Level::None;
 
     LogFlusher flusher{Logger::flush};
@@ -84,8 +84,7 @@ Core& core() {
     return instance;
 }
 
-// Held while sinks are at work. A sink may have loggers of its own; the last one to go there can't wait for a
-// delivery.
+// Held while sinks work. A sink may destroy the last logger, which must not wait for a delivery then.
 class SinksLock {
 public:
     SinksLock() : _lock(core().sinksMutex) { ++depth; }
@@ -127,7 +126,7 @@ LogRecord makeRecord(const LogCall& call) {
     return record;
 }
 
-// A record that waits goes to late sinks first: at worst they get it twice, but never not at all.
+// Records in the queue are also given to a later sink. It may get one twice, and misses none.
 void enqueue(LogRecord record) {
     if (core().earlyRecords.wants(record.level)) core().earlyRecords.add(record);
     core().flusher.call(core().queue.push(std::move(record)));
@@ -135,12 +134,12 @@ void enqueue(LogRecord record) {
 
 void enqueue(const LogCall& call) {
     if (core().earlyRecords.wants(call.level)) core().earlyRecords.add(makeRecord(call));
-    // What no sink wants waits until something else is delivered.
+    // A record that no sink wants waits for the next delivery.
     const bool isWanted = call.level >= std::min(core().level.load(), core().lowestSinkLevel.load());
     core().flusher.call(core().queue.push(call, isWanted));
 }
 
-// Hands out records to those of the sinks that want them.
+// Gives records to the sinks that want them.
 class Delivery {
 public:
     explicit Delivery(std::vector<std::shared_ptr<ILoggerSink>> sinks) : _sinks(std::move(sinks)) {}
@@ -204,7 +203,7 @@ void Logger::setLevel(Level level) {
 }
 
 void Logger::addSink(std::shared_ptr<ILoggerSink> sink, bool replaceSameName, bool replay) {
-    // Outlives the lock: what a sink does when it is destroyed is its own business.
+    // Destroyed without the lock: a sink's end may take other locks.
     std::shared_ptr<ILoggerSink> replaced;
     const SinksLock lock;
     auto& sinks = core().sinks;
@@ -225,7 +224,7 @@ void Logger::addSink(std::shared_ptr<ILoggerSink> sink, bool replaceSameName, bo
 }
 
 void Logger::flush() {
-    // Taken before the queue's, so that two deliveries can't change places.
+    // Taken before the queue's lock, so that deliveries keep their order.
     const SinksLock lock;
     core().lowestSinkLevel = lowestLevel(core().sinks);
     const Delivery deliver(core().sinks);

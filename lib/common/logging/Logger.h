@@ -8,22 +8,21 @@ namespace common {
 
 class ILoggerSink;
 
-// A cheap handle on the one logging core of the process: its queue, its sinks and the thread that feeds them
-// every 50 ms. Loggers may come and go on any thread, before the core is set up and after it has been shut
-// down.
+// The process's log. All loggers share one queue, its sinks, and the thread that delivers records every 50
+// ms. A logger may be made on any thread, also before init and after shutdown.
 class Logger : public ILogger {
 public:
     explicit Logger(std::string name);
     ~Logger() override;
 
-    // Once per process, on its main thread. Starts delivery.
+    // Starts the delivery. Call it once, on the main thread.
     static void init(const std::string& application, const Level& level);
     static void setLevel(Level level);
-    // A replaying sink first receives what was logged before it came (up to 100 records above Trace).
+    // With `replay`, the sink first gets up to 100 earlier records above Trace.
     static void addSink(std::shared_ptr<ILoggerSink> sink, bool replaceSameName, bool replay);
-    // Hands every queued record to the sinks.
+    // Delivers all queued records.
     static void flush();
-    // Delivers what is queued, shuts the sinks down and forgets them.
+    // Delivers all queued records and removes the sinks.
     static void shutdown();
 
     Level level() const override;

@@ -10,10 +10,10 @@ namespace {
 
 constexpr auto npos = std::string_view::npos;
 
-// JSON that lies inside a JSON string has a backslash before each quote, inside two strings three of them,
-// then seven. The number of backslashes before a quote therefore tells to which depth it belongs.
+// JSON within a JSON string has a backslash before each quote. One level deeper there are three, then seven.
+// So the backslashes before a quote tell its level.
 struct Quote {
-    // Past the quote itself.
+    // The position after the quote.
     std::size_t end;
     std::size_t backslashes;
 };
@@ -22,7 +22,7 @@ std::size_t skip(std::string_view text, std::size_t position, const char* charac
     return std::min(text.find_first_not_of(characters, position), text.size());
 }
 
-// The quote, with its backslashes, that stands at the position.
+// The quote at this position, with its backslashes.
 bool quoteAt(std::string_view text, std::size_t position, Quote& quote) {
     const auto mark = skip(text, position, "\\");
     if (mark == text.size() || text[mark] != '"') return false;
@@ -30,7 +30,7 @@ bool quoteAt(std::string_view text, std::size_t position, Quote& quote) {
     return true;
 }
 
-// The end of a string whose opening quote is given, or of the text when it was cut off before.
+// The end of the string after this quote, or of the text when it was cut.
 std::size_t stringEnd(std::string_view text, const Quote& opening) {
     const auto unit = opening.backslashes + 1;
     for (auto position = opening.end;;) {
@@ -38,7 +38,7 @@ std::size_t stringEnd(std::string_view text, const Quote& opening) {
         if (mark == npos) return text.size();
         auto first = mark;
         while (first > position && text[first - 1] == '\\') --first;
-        // An escaped quote of this depth has an odd number of its backslashes before it, each written as
+        // A quote within the string has an odd number of backslashes of its level. Each of them is written as
         // `unit` ones.
         if ((mark - first + 1) / unit % 2 == 1 || mark - first + 1 < unit) return mark + 1;
         position = mark + 1;
@@ -89,7 +89,7 @@ void appendWithoutBackslashes(std::string& out, std::string_view text) {
 } // namespace
 
 void maskMessage(std::string& message) {
-    // True for most messages; searching for each character alone is the fast way.
+    // Most messages have neither. Two searches for one character are fast.
     if (message.find('{') == npos && message.find('\\') == npos) return;
 
     const std::string_view text = message;
@@ -109,7 +109,7 @@ void maskMessage(std::string& message) {
 }
 
 std::string maskJson(std::string_view json) {
-    // What people copy is often a password: "text" is the clipboard's. An address can let in whoever has it.
+    // "text" is also the clipboard's, which is often a password. An address may open a session.
     static constexpr std::array<std::string_view, 5> secretMembers{"password", "pinCode", "sensitive", "text",
                                                                    "url"};
 

@@ -3,28 +3,28 @@
 #include <string>
 #include <string_view>
 
-// What must not reach a log is marked in one of two ways: as a JSON object {"sensitive": ...}, or by the name
-// of its JSON member. Both are found at any depth of JSON that lies inside JSON strings.
+// Hides secrets from the log. A secret is marked as a JSON object {"sensitive": ...}, or by the name of its
+// JSON member. Both are also found in JSON within JSON strings.
 namespace common {
 
-// Stands for a secret wherever text is shown.
+// Shown in place of a secret.
 inline constexpr const char* maskedValue = "***";
 
-// A parameter is a secret when its name contains one of these, in upper or lower case: DeviceToken,
-// MonitoringApiKey, PinCode, Encrypted and its Salt.
+// A parameter is secret when its name has one of these words in it, in any letter case: DeviceToken,
+// MonitoringApiKey, PinCode, Encrypted, Salt.
 inline constexpr std::string_view secretParameterWords[] = {
     "token", "key", "password", "pincode", "credential", "encrypted", "salt", "secret",
 };
 
-// A message as the log keeps it: without backslashes, and with "***" in place of every sensitive object up to
-// its closing brace. The logger does this to every message.
+// The message for the log: without backslashes, and with "***" for each sensitive object. The logger does
+// this to every message.
 void maskMessage(std::string& message);
 
-// JSON text as a log line may quote it: "***" in place of the values of all members named "password",
-// "pinCode", "sensitive", "text" and "url". The rest, and the validity of the JSON, stay.
+// JSON text for the log: "***" for the values of members named "password", "pinCode", "sensitive", "text" and
+// "url". It is still valid JSON.
 std::string maskJson(std::string_view json);
 
-// An address as a log line may quote it: "***" stands for a user with his password, and for the query.
+// An address for the log: "***" for the user with the password, and for the query.
 std::string maskUrl(std::string_view url);
 
 } // namespace common

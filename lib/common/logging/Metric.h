@@ -11,11 +11,10 @@ namespace common::metrics {
 using MetricValue =
     std::variant<std::uint32_t, std::int32_t, std::int64_t, std::uint64_t, float, double, std::string>;
 
-// In bytes. What comes from outside may be megabytes long, and waits many times over while the servers are
-// away.
+// In bytes. A text from outside may have megabytes, and many copies wait while the servers are away.
 constexpr std::size_t longestText = 100'000;
 
-// A telemetry event that travels with a log record. An empty tag means that there is none.
+// A telemetry event in a log record. Without a tag there is none.
 struct Metric {
     Metric() = default;
     Metric(std::string tag, std::map<std::string, MetricValue>&& values);

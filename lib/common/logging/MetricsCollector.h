@@ -5,7 +5,7 @@
 
 namespace common::metrics {
 
-// Takes a component's telemetry events, on any thread.
+// Takes a component's telemetry events. Any thread may call it.
 class IMetricsCollector {
 public:
     virtual ~IMetricsCollector() = default;
@@ -15,7 +15,7 @@ public:
     virtual void flush() = 0;
 };
 
-// Sends the events along with the log: each is a record of the component's own logger.
+// Sends the events as log records of the component's logger.
 class LocalSocketMetricsCollector final : public IMetricsCollector {
 public:
     // The logger must outlive the collector.

@@ -5,11 +5,11 @@
 namespace common {
 namespace {
 
-// A sink that stands still must not take the process's memory. Telemetry has as much room again, so that a
-// flood of lines can't push it out.
+// A sink that hangs must not use up the process's memory. Telemetry has room of its own, so that many lines
+// can't take it.
 constexpr std::size_t maximumBytes = 16 * 1024 * 1024;
 constexpr std::size_t hurryBytes = maximumBytes / 16;
-// The buffers of a flood go back to the system.
+// Large buffers are freed after many records.
 constexpr std::size_t maximumSpareBytes = 1024 * 1024;
 
 } // namespace

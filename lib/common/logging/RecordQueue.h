@@ -12,26 +12,25 @@
 
 namespace common {
 
-// A log call as its thread leaves it. What else a record holds is added when it is delivered, so that logging
-// costs the caller little.
+// A log call as its thread leaves it. The delivery adds the rest, so that a log call takes little time.
 struct LogCall {
     // As in LogRecord.
     std::int64_t time;
     std::uint32_t threadId;
     ILogger::Level level;
     std::string_view facility;
-    // Not masked yet.
+    // Still with its secrets.
     std::string_view message;
 };
 
-// What has been logged and not yet delivered. Safe on all threads; a log call holds the lock only to copy its
+// The records that wait for their delivery. Any thread may use it. A log call holds the lock only to copy its
 // texts.
 class RecordQueue {
 public:
-    // In the order in which they came. Calls lie packed in one buffer, which is used again and again.
+    // The records in their order. Log calls lie one after the other in a buffer that is used again.
     class Batch {
     public:
-        // `visit` takes a LogCall as well as a LogRecord.
+        // `visit` must take a LogCall and a LogRecord.
         template <typename Visit>
         void forEach(Visit visit) const {
             const char* text = _texts.data();
@@ -47,7 +46,7 @@ public:
                 visit(LogCall{entry.time, entry.threadId, entry.level, facility, message});
             }
         }
-        // How many found no room.
+        // The number of records for which there was no room.
         std::size_t lost() const { return _lost; }
 
     private:
@@ -71,14 +70,14 @@ public:
     };
 
     using Need = LogFlusher::Need;
-    // Both say whether somebody has to be called for the delivery: when the first record comes that is
-    // wanted, and when the queue has become so long that it should not wait.
+    // Both return whether to wake the delivery: at the first record that a sink wants, and when the queue has
+    // become long.
     Need push(const LogCall& call, bool isWanted);
-    // For what is more than a call: telemetry, and records of other processes.
+    // For telemetry, and for records of other processes.
     Need push(LogRecord record);
 
     Batch take();
-    // Takes a delivered batch back for its buffers.
+    // Takes the buffers of a delivered batch back.
     void recycle(Batch batch);
 
 private:

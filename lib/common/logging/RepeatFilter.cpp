@@ -24,8 +24,8 @@ void RepeatFilter::clear() {
     _deadlines.clear();
 }
 
-// What is past its deadline is let through anyway. When nothing is, some repeats come early: better than a
-// table that grows with every text that has a number in it.
+// Entries past their interval go first. When there are none, all go, and some repeats come early: otherwise
+// texts with changing numbers would fill the memory.
 void RepeatFilter::makeRoom(Clock::time_point now) {
     for (auto entry = _deadlines.begin(); entry != _deadlines.end();) {
         entry = entry->second < now ? _deadlines.erase(entry) : std::next(entry);

@@ -8,10 +8,10 @@
 
 namespace common {
 
-// Tells which rate-limited messages may be logged now. Safe on all threads.
+// Decides which repeated messages may be logged. Any thread may call it.
 class RepeatFilter {
 public:
-    // False for a repeat that comes before the interval, counted from the last one let through, has passed.
+    // Returns false for a message that was let through within the interval.
     bool admit(const std::string& facility, const std::string& message, std::chrono::milliseconds interval);
     void clear();
 

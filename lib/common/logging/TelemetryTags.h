@@ -1,12 +1,13 @@
 #pragma once
 
-// The words that the client and the monitoring server share: a telemetry event is a tag with named values.
+// The words of telemetry that the client shares with the monitoring server. An event is a tag with named
+// values.
 
 namespace common::metrics {
 
 namespace tags {
 
-// The attended session.
+// A session with a customer.
 inline constexpr char healthServiceStarting[] = "health-service-starting";
 inline constexpr char healthServiceStartingAsAdmin[] = "health-service-starting-as-admin";
 inline constexpr char healthRcStarting[] = "health-rc-starting";
@@ -33,7 +34,7 @@ inline constexpr char healthFatalErrorPickedUp[] = "health-fatal-error-picked-up
 inline constexpr char healthServiceQuitRequested[] = "health-service-quit-requested";
 inline constexpr char healthSessionQuitCrashCount[] = "health-session-quit-crash-count";
 
-// Screen capture at work.
+// Screen capture.
 inline constexpr char healthyFirstFrameSent[] = "healthy-first-frame-sent";
 inline constexpr char healthyScreenCaptureFallbackInitiated[] = "healthy-screen-capture-fallback-initiated";
 
@@ -46,7 +47,7 @@ inline constexpr char rcsAllPermissionGranted[] = "rcs-all-permission-granted";
 inline constexpr char rcsPermissionMissing[] = "rcs-permission-missing";
 inline constexpr char rcsQuitReason[] = "rcs-quit-reason";
 
-// The unattended agent.
+// The agent.
 inline constexpr char unattendedStarting[] = "unattended-starting";
 inline constexpr char unattendedUpdateDownloadStarting[] = "unattended-update-download-starting";
 inline constexpr char unattendedUpdateDownloadSuccess[] = "unattended-update-download-success";
@@ -105,7 +106,7 @@ inline constexpr char unattendedExternalFeatureModuleInstallFailed[] =
 
 namespace names {
 
-// What a process says about itself when it starts.
+// The values at a process's start.
 inline constexpr char version[] = "version";
 inline constexpr char uuid[] = "uuid";
 inline constexpr char installationId[] = "installationId";
@@ -119,7 +120,7 @@ inline constexpr char lastUpdateVersion[] = "lastUpdateVersion";
 inline constexpr char workingPath[] = "workingPath";
 inline constexpr char appdataFolder[] = "appdataFolder";
 
-// Credentials: their value is always "***".
+// Passwords. Their value is always "***".
 inline constexpr char receivedDeviceToken[] = "receivedDeviceToken";
 inline constexpr char deviceToken[] = "deviceToken";
 inline constexpr char oldDeviceToken[] = "oldDeviceToken";

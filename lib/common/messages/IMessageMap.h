@@ -11,15 +11,15 @@ class IMessageMap {
 public:
     virtual ~IMessageMap() = default;
 
-    // Reads the table that the program carries under this number and selects English.
+    // Reads the program's table of this number, and selects English.
     virtual bool load(int resource) = 0;
-    // Takes the language itself for a region that has no texts of its own: "de-AT" gives German. False when
-    // there is neither; then the texts are English.
+    // Selects a language. For a region without own texts, it takes the language alone: "de-AT" gives German.
+    // Returns false when there is neither, and selects English.
     virtual bool setLanguage(const std::wstring& tag) = 0;
 
-    // Empty for an unknown number. The text stays where it is until the next `load`.
+    // The text of the message, or empty for an unknown number. It is valid until the next `load`.
     virtual const std::wstring& getText(std::uint32_t message) const = 0;
-    // Puts the values into the places marked ${0}, ${1} and so on.
+    // The text with the values in place of ${0}, ${1} and so on.
     virtual std::wstring formatV(std::uint32_t message, const std::vector<std::wstring>& values) const = 0;
 
     template <typename... Values>

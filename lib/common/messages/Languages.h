@@ -6,11 +6,11 @@
 
 namespace common {
 
-// The name of the locale as the client's texts use it ("pt-br"), or nothing when there are none in its
-// language.
+// The name by which the client's texts know the locale, such as "pt-br". Nothing when there are no texts in
+// its language.
 std::string supportedLocaleName(LCID locale);
 
-// The same for the thread's locale, or for its language alone when only that is supported.
+// The same for this thread's locale, or for its language alone.
 std::string getThreadLocaleName();
 
 } // namespace common

@@ -19,7 +19,7 @@ private:
 
     mutable std::recursive_mutex _mutex;
     MessageTable _table;
-    // None for English.
+    // Null for English.
     const MessageTable::Language* _language = nullptr;
 };
 

@@ -6,7 +6,7 @@
 namespace common {
 namespace {
 
-// A single dash is a value.
+// A single dash is a value, and no switch.
 bool isKey(const std::string& argument) {
     return argument.size() >= 2 && argument.front() == '-';
 }

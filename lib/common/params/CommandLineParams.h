@@ -9,17 +9,17 @@
 
 namespace common {
 
-// The switches of a command line: `-regsvc -WorkFolder C:\x` gives regsvc=1 and workfolder=C:\x. Keys are
-// kept in lower case. Values can be removed, never set.
+// The switches of a command line: `-regsvc -WorkFolder C:\x` gives regsvc=1 and workfolder=C:\x. Keys are in
+// lower case. Values can be removed, and not set.
 class CommandLineParams final : public MemoryParams {
 public:
     // The first argument is the program.
     explicit CommandLineParams(const std::vector<std::string>& arguments);
     static std::unique_ptr<CommandLineParams> create(const std::vector<std::string>& arguments);
-    // What a program can be told after the parameter's switch. Empty for a value that would be the next
-    // switch: who may set the one could set all others by it.
+    // The parameter's value for another program's command line. Empty for a value that begins with a dash:
+    // the program would take it for another switch.
     static std::string argumentFor(const param::Parameter& parameter, const IParams& params);
-    // The part of a command line that tells a program those that have a value: ` -Lang "de"`.
+    // A part of a command line with those parameters that have a value: ` -Lang "de"`.
     static std::wstring switchesFor(std::initializer_list<const param::Parameter*> told,
                                     const IParams& params);
 

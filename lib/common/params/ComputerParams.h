@@ -4,7 +4,7 @@
 
 namespace common {
 
-// What the client computed about the computer: "HostId".
+// What the client has computed about the computer: "HostId".
 class ComputerParams final : public MemoryParams {};
 
 } // namespace common

@@ -14,7 +14,7 @@ bool isPlain(unsigned char character) {
     return character < 0x80 && (std::isalnum(character) || character == '-' || character == '_');
 }
 
-// As a stream reads it: the one that a text begins with, or the nearest that fits.
+// Reads the number at the start of the text, or the nearest one that fits.
 std::int32_t toNumber(const std::string& text) {
     return static_cast<std::int32_t>(
         std::clamp<long>(std::strtol(text.c_str(), nullptr, 10), param::smallest, param::largest));

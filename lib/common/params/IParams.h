@@ -9,8 +9,7 @@
 
 namespace common {
 
-// Configuration, as text under names. Nobody but those who put layers together reads or writes a name that
-// does not stand in Parameters.h.
+// Parameters: texts by name. Only code that puts layers together may use a name that is not in Parameters.h.
 class IParams {
 public:
     enum class AccessLevel : int { ReadOnly, RemoveOnly, ReadWrite };
@@ -21,29 +20,29 @@ public:
     bool getBool(const param::Flag& parameter, bool defaultValue) const;
     std::int32_t getInt(const param::Number& parameter, std::int32_t defaultValue) const;
     bool hasValue(const param::Parameter& parameter) const { return !getValue(parameter).empty(); }
-    // `persist` also writes the registry, where there is one.
+    // `persist` also writes to the registry, where that is a layer.
     bool setValue(const param::Parameter& parameter, const std::string& value, bool persist = false) {
         return setValue(std::string(parameter.name), value, persist);
     }
     bool setBool(const param::Flag& parameter, bool value) { return setValue(parameter, value ? "1" : "0"); }
     bool removeValue(const param::Parameter& parameter) { return removeValue(std::string(parameter.name)); }
-    // Writes all that is known but for the excluded keys into a JSON file.
+    // Writes all parameters into a JSON file, without the excluded ones.
     bool exportToJsonFile(const std::filesystem::path& path, const std::set<std::string>& excluded) const;
 
-    // Hold several calls together. Only a stack of layers has a lock.
+    // Keep other threads out between several calls. Only Params has a lock.
     virtual void lock() {}
     virtual void unlock() {}
 
     virtual AccessLevel accessLevel() const = 0;
     virtual bool isRegistry() const { return false; }
     virtual std::set<std::string> keys() const = 0;
-    // One line for each key, values included: never for a log.
+    // One line for each parameter, with its value. It must not go to a log.
     virtual std::string dump() const;
-    // The dump as a log may show it: keys only, every value as "***".
+    // The same for a log: every value is "***".
     virtual std::string maskedDump() const;
 
 protected:
-    // What a layer is made of: UTF-8 text under any key.
+    // The texts of a layer, in UTF-8.
     virtual std::string getValue(const std::string& key, const std::string& defaultValue = {}) const = 0;
     virtual bool setValue(const std::string& key, const std::string& value, bool persist = false) = 0;
     virtual bool hasValue(const std::string& key) const = 0;

@@ -6,10 +6,11 @@
 
 namespace common {
 
-// Parameters that are made of others.
+// Parameters that consist of layers.
 class IParamsLayer : public IParams {
 public:
-    // A higher priority wins. A layer that already has this priority stays, unless it is to be replaced.
+    // Layers with a higher priority are asked first. With `replace`, the new layer takes the place of another
+    // one with this priority.
     virtual void addLayer(std::unique_ptr<IParams> layer, int priority, bool replace = false) = 0;
 };
 

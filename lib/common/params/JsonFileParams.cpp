@@ -21,7 +21,7 @@ namespace {
 
 constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
 
-// No file that others may have written comes near them.
+// The client's own files have fewer levels.
 constexpr int mostLevels = 10;
 
 // Six significant digits, whatever the locale.
@@ -56,8 +56,8 @@ std::string toText(const Value& value) {
     return {json.GetString(), json.GetSize()};
 }
 
-// Text becomes a number only where that gives the same text again: the PIN 012345, version 1.10 or a computer
-// called NAN stay what they are.
+// Text is stored as a number only when that gives the same text again. The PIN 012345, version 1.10 and a
+// computer called NAN stay texts.
 template <typename Value, typename Allocator>
 Value toJson(const std::string& key, const std::string& text, Allocator& allocator) {
     if (key != "DeviceName" && key != "Labels") {

@@ -20,8 +20,8 @@ std::unique_ptr<JsonFileParams> openMainFile(const std::filesystem::path& path,
 
 std::unique_ptr<IParams> openMandatoryFile(const std::filesystem::path& folder) {
     const JsonFileParams file(folder / mandatoryFile, IParams::AccessLevel::ReadOnly);
-    // The keys from the first start's command line stand there in lower case, and count where there is no
-    // other.
+    // Keys from a command line are in lower case. They count only when there is no other such key, so they
+    // are set first.
     const auto keys = file.keys();
     auto params = std::make_unique<MemoryParams>();
     std::for_each(keys.rbegin(), keys.rend(),
@@ -33,7 +33,7 @@ void enterWorkFolder(const IParams& params) {
     const std::filesystem::path folder = params.getValue(param::WorkFolder);
     std::error_code error;
     std::filesystem::current_path(folder.empty() ? util::getModuleDirectory() : folder, error);
-    // It has gone, and a service starts among the system's files.
+    // The work folder is missing. A service starts in the system folder.
     if (error) std::filesystem::current_path(util::getModuleDirectory(), error);
 }
 

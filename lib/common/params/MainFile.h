@@ -7,18 +7,18 @@
 
 namespace common {
 
-// Where a main process keeps its parameters: "params.json" for a session, "unattended.json" for an agent.
+// Opens the main process's file of parameters: "params.json" for a session, "unattended.json" for an agent.
 //
-// The servers have written there first. What the client has written bears the salt of its installation. Of
-// any other file, the client's own parameters are not seen.
+// The servers have written its first content, and must not set the client's own parameters (see
+// isClientsOwn). So these count only in a file with the salt of this installation.
 std::unique_ptr<JsonFileParams> openMainFile(const std::filesystem::path& path,
                                              IParams::AccessLevel accessLevel);
-// What was known at the first start in a work folder, and the last to be asked at every later one.
+// Opens the parameters of the first start in a work folder. All later starts use them last.
 std::unique_ptr<IParams> openMandatoryFile(const std::filesystem::path& folder = {});
 
-// Where an installation's files lie: the folder that the parameters name, or that of the program.
+// Makes the installation's folder the current directory: the one that the parameters name, or the program's.
 void enterWorkFolder(const IParams& params);
-// They are there.
+// The files in that folder.
 inline constexpr char sessionFile[] = "params.json";
 inline constexpr char agentFile[] = "unattended.json";
 inline constexpr char mandatoryFile[] = "mandatory.json";

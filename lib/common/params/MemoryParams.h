@@ -7,8 +7,7 @@
 
 namespace common {
 
-// A layer that is in no file. Keys are found in any letter case. Its creator fills it; it is read-only for
-// everybody else.
+// A layer without a file. Keys are found in any letter case. Only the code that has made it can change it.
 class MemoryParams : public IParams {
 public:
     using IParams::getValue;

@@ -4,18 +4,18 @@
 #include <limits>
 #include <string_view>
 
-// The names of all parameters that the client itself reads or writes: params.getInt(param::LogLevel, 3). What
-// else stands in the files is kept as it is.
+// All parameters that the client reads or writes: params.getInt(param::LogLevel, 3). Other ones in the files
+// stay as they are.
 namespace param {
 
 struct Parameter {
     const char* const name;
-    // Letters, digits, dashes and underscores alone: it becomes part of the name of a file, a service or a
+    // Only letters, digits, dashes and underscores: it becomes part of the name of a file, a service or a
     // socket.
     const bool isPlain = false;
 };
 
-// Each number but 0 is true.
+// Each number except 0 is true.
 struct Flag : Parameter {
     explicit constexpr Flag(const char* name) : Parameter{name} {}
 };
@@ -25,7 +25,7 @@ struct Text : Parameter {
 struct Name : Parameter {
     explicit constexpr Name(const char* name) : Parameter{name, true} {}
 };
-// Outside its limits, it reads as the default.
+// A value outside the limits reads as the default.
 struct Number : Parameter {
     constexpr Number(const char* name, std::int32_t least, std::int32_t most)
         : Parameter{name}, least(least), most(most) {}
@@ -65,7 +65,8 @@ inline constexpr Flag HasAsked{"HasAsked"};
 inline constexpr Number HealthCheckPeriodSec{"HealthCheckPeriodSec", 10, 86'400};
 inline constexpr Number HeartbeatPeriodInMs{"HeartbeatPeriodInMs", 100, 60'000};
 inline constexpr Number HeartbeatTimeoutInMs{"HeartbeatTimeoutInMs", 1, 600'000};
-// Of the installation's first start: what it stores is sealed with it, and a phone or a dock would change it.
+// From the installation's first start: files are encrypted with it, and a new network adapter would change
+// it.
 inline constexpr Text HostId{"HostId"};
 inline constexpr Text HostName{"HostName"};
 inline constexpr Flag InjectCredentials{"InjectCredentials"};
@@ -109,7 +110,8 @@ inline constexpr Text ServiceName{"ServiceName"};
 inline constexpr Flag SessionEnded{"SessionEnded"};
 inline constexpr Flag SessionFromUA{"SessionFromUA"};
 inline constexpr Text SessionId{"SessionId"};
-// An agent has a new one for each session: what the last one's windows have kept is sealed with theirs.
+// An agent has a new one for each session. The windows of the last session have encrypted their files with
+// theirs.
 inline constexpr Text SessionSalt{"SessionSalt"};
 inline constexpr Text SessionType{"SessionType"};
 inline constexpr Text StartedBy{"StartedBy"};
@@ -146,8 +148,8 @@ inline constexpr Text settings{"settings"};
 inline constexpr Number starterpid{"starterpid", 0, largest};
 inline constexpr Text wd{"wd"};
 
-// The few that no outsider sets, be it the servers or a technician: what starts, loads or removes a program,
-// and what answers for the customer.
+// Whether only the client may set this parameter, and neither the servers nor a technician. Such a parameter
+// starts, loads or removes a program, or answers for the customer.
 bool isClientsOwn(std::string_view name);
 
 } // namespace param

@@ -5,7 +5,7 @@
 namespace common {
 namespace {
 
-// A layer says with this value that a key has none, whatever the layers below it hold.
+// With this value, a layer hides the values of the layers below it.
 constexpr std::string_view nothing = "(null)";
 
 } // namespace

@@ -9,11 +9,11 @@
 
 namespace common {
 
-// The configuration of a process: a stack of layers. A read takes the first value from the top that is not
-// empty; the value "(null)" reads as empty and hides what lies below. A write goes to every writable layer,
-// and to the registry only when it is to persist there.
+// The parameters of a process: a stack of layers. A read returns the first value from the top that is not
+// empty. The value "(null)" reads as empty, and hides the layers below. A write goes to every layer that can
+// be written, and to the registry only with `persist`.
 //
-// Any thread may call it. Once added, a layer is reached only through here.
+// Any thread may call it. Use a layer only by this class once it has been added.
 class Params final : public IParamsLayer {
 public:
     Params();

@@ -7,14 +7,13 @@
 
 namespace common {
 
-// The parameters as one process sees them: some have another value here, which stands in no file and reaches
-// no other process, nor the next one. Only who is given this view sees it; everything else is read and
-// written beneath.
+// The parameters with some values that count only in this process. Those are in no file, and only users of
+// this object see them. All other calls go to the parameters below.
 //
-// Any thread may call it where it may call the parameters beneath.
+// As safe on several threads as the parameters below.
 class ProcessParams final : public IParams {
 public:
-    // They must outlive the object.
+    // The parameters must outlive this object.
     explicit ProcessParams(IParams& params) : _params(params) {}
 
     void setHere(const std::string& key, const std::string& value);

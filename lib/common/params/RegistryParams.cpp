@@ -23,9 +23,9 @@ std::optional<std::string> readText(const std::wstring& keyPath, const std::stri
     return text ? std::optional(text::toUtf8(*text)) : std::nullopt;
 }
 
-// Otherwise everybody on the computer could read the agent's token there, and be the agent to the servers.
-// Each new key has its list from the start, also those on the way below the product's own: whoever has opened
-// one keeps the rights that it gave then.
+// Opens a key for the system account and administrators only: with the agent's token, another user could
+// speak to the servers as the agent. Each new key on the way gets its access list when it is made, since a
+// user who has opened a key keeps that access.
 LSTATUS openReserved(const std::wstring& path, REGSAM access, util::RegKey& key) {
     SECURITY_DESCRIPTOR descriptor{};
     for (const auto who : {WinLocalSystemSid, WinBuiltinAdministratorsSid}) {
@@ -40,7 +40,7 @@ LSTATUS openReserved(const std::wstring& path, REGSAM access, util::RegKey& key)
             RegCreateKeyExW(HKEY_LOCAL_MACHINE, path.substr(0, end).c_str(), 0, nullptr,
                             REG_OPTION_NON_VOLATILE, access | WRITE_DAC, &attributes, key.receive(), nullptr);
     } while (status == ERROR_SUCCESS && end != path.npos);
-    // An earlier version may have made it.
+    // An earlier version may have made the key, open to every user.
     return status != ERROR_SUCCESS
                ? status
                : SetSecurityInfo(key.get(), SE_REGISTRY_KEY,

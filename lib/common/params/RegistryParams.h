@@ -7,8 +7,8 @@
 
 namespace common {
 
-// The texts of one key below HKEY_LOCAL_MACHINE, in the 64-bit view of the registry. Nothing is held open or
-// cached.
+// The texts of a key below HKEY_LOCAL_MACHINE, in the 64-bit registry. Each call reads or writes the
+// registry.
 class RegistryParams final : public IParams {
 public:
     RegistryParams(const std::string& keyPath, std::unique_ptr<ILogger> logger, AccessLevel accessLevel);

@@ -26,14 +26,14 @@ std::map<std::string, std::string> read(const std::string& mainFile) {
     enum Priority { File = 1, Mandatory };
     Params params;
     params.addLayer(openMainFile(mainFile, IParams::AccessLevel::ReadOnly), File);
-    // What was known at a session's first start rules there, and counts least for an agent.
+    // For a session, the parameters of its first start count most. For an agent, they count least.
     const bool isAgent = mainFile == agentFile;
     params.addLayer(openMandatoryFile(), isAgent ? 0 : Mandatory);
     std::map<std::string, std::string> values;
     for (const auto* const parameter : told) {
         if (params.hasValue(*parameter)) values[parameter->name] = params.getValue(*parameter);
     }
-    // But for what a technician can change since.
+    // A technician can change these two later.
     const auto file = openMainFile(mainFile, IParams::AccessLevel::ReadOnly);
     if (file->getBool(param::ChatEnabled, false)) values[param::ChatEnabled.name] = "1";
     values[param::UseDarkTheme.name] = file->getValue(param::UseDarkTheme);
@@ -60,7 +60,7 @@ bool WindowsParams::write(const std::filesystem::path& folder, const std::string
     persistence::toJsonObject(read(mainFile), values, values.GetAllocator());
     const auto path = fileIn(folder, mainFile);
     if (replaceFile(path, persistence::toJsonText(values))) return true;
-    // What stands there may be a former session's.
+    // The old content may be a former session's.
     std::error_code ignored;
     std::filesystem::remove(path, ignored);
     return false;

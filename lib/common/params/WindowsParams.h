@@ -7,13 +7,13 @@
 
 namespace common {
 
-// All that the client's windows know of their installation. They run as whoever is signed in by now, who can
-// look into them: with the session's number, the next user would get the former one's chat, and with an
-// agent's token be the agent to the servers.
+// The parameters that the client's windows get. A user can read the memory of their windows. With the
+// session's id, the next user would get the former user's chat, and with the agent's token, a user could
+// speak to the servers as the agent.
 class WindowsParams final : public MemoryParams {
 public:
-    // What whoever has started the windows has written for them, in the service's folder for their user. Who
-    // starts them by hand has their main file read.
+    // Reads the file that write() has made for the windows of this user. Windows that a user starts by hand
+    // read the main file.
     WindowsParams(const std::filesystem::path& folder, const std::string& mainFile);
 
     static bool write(const std::filesystem::path& folder, const std::string& mainFile);

@@ -11,17 +11,16 @@
 
 namespace common {
 
-// A state machine whose messages and changes of state are the tasks of one queue, so that they never run into
-// each other:
+// A state machine. Its messages and changes of state are tasks of one queue, and run one after the other:
 //
 //     Lamp::Lamp(...) : _actor(this, std::move(queue)) { _actor.become(&Lamp::stateOff); }
 //     void Lamp::stateOff(Actor<Lamp>& actor) {
 //         actor.subscribe<Press>([this](const Press&) { _actor.become(&Lamp::stateOn); });
 //     }
 //
-// A state is the function that subscribes to the messages it knows. All others are dropped there. What was
-// posted before a change of state meets the old one. Lives on the main thread, and what it still has to
-// deliver goes with it.
+// Each state is a function that subscribes to the messages of the state. Other messages are dropped. A
+// message that was posted before a change of state is for the old state. Use it on the main thread. Its end
+// drops the messages that wait.
 template <typename T>
 class Actor {
 public:
@@ -36,19 +35,19 @@ public:
     void post(Message message) {
         push([this, message = std::move(message)] { deliver<void>(message); });
     }
-    // Delivered before it returns, to a handler with a result; a default one when the state has none.
+    // Calls the state's handler at once and returns its result, or a default one when there is no handler.
     template <typename Result, typename Message>
     Result call(const Message& message) {
         return deliver<Result>(message);
     }
 
-    // Takes the place of an earlier handler for these messages.
+    // Replaces the state's earlier handler for these messages.
     template <typename Message, typename Result = void, typename Handler>
     void subscribe(Handler handler) {
         _subscriptions[typeid(Message)] = std::make_shared<Subscription<Result, Message>>(std::move(handler));
     }
 
-    // What the running handler does after it still belongs to the old state.
+    // The running handler still belongs to the old state until its end.
     template <typename Owner, typename... Parameters, typename... Arguments>
     void become(void (Owner::*state)(Actor&, Parameters...), Arguments... arguments) {
         push([this, state, arguments = std::make_tuple(std::move(arguments)...)] {
@@ -71,7 +70,7 @@ private:
     Result deliver(const Message& message) {
         const auto found = _subscriptions.find(typeid(Message));
         if (found == _subscriptions.end()) return Result();
-        // The handler may subscribe anew.
+        // The handler may replace itself.
         const auto subscription = std::dynamic_pointer_cast<Subscription<Result, Message>>(found->second);
         return subscription ? subscription->handle(message) : Result();
     }

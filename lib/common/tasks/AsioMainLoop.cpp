@@ -12,7 +12,7 @@ public:
     DescriptorWatch(boost::asio::io_context& context, int descriptor, std::function<void()> onReadable)
         : _descriptor(context, descriptor), _onReadable(std::move(onReadable)) {}
 
-    // The descriptor is not ours to close.
+    // The descriptor belongs to the caller.
     ~DescriptorWatch() { _descriptor.release(); }
 
     void wait() {
@@ -36,7 +36,7 @@ AsioMainLoop::AsioMainLoop(std::shared_ptr<boost::asio::io_context> context) : _
 
 void AsioMainLoop::run() {
     _isStopped = false;
-    // Without an end of its own: run_one returns nothing only when the context itself has been stopped.
+    // run_one returns 0 only when the context itself was stopped.
     while (!_isStopped && _context->run_one() > 0) continue;
 }
 

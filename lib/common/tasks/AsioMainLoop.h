@@ -6,7 +6,7 @@
 
 namespace common {
 
-// The main thread sleeps in an event loop of Boost.Asio, whose completions run there between the tasks.
+// The main loop of processes with the network client: the event loop of Boost.Asio.
 class AsioMainLoop final : public IMainLoop {
 public:
     explicit AsioMainLoop(std::shared_ptr<boost::asio::io_context> context);

@@ -5,25 +5,23 @@
 
 namespace common {
 
-// Where the main thread sleeps. It belongs to whoever owns the descriptors of the process: the network
-// client's event loop, or Qt's where there are windows. The scheduler's tasks and the window messages are one
-// descriptor among the others.
+// The loop in which the main thread sleeps: the network client's, or Qt's in processes with windows. The
+// scheduler's tasks and the window messages are one descriptor of it.
 //
-// For the main thread only.
+// Use it on the main thread only.
 class IMainLoop {
 public:
-    // Holds a watch: it ends when this is released, which has to happen before the loop goes.
+    // Ends the watch when it is released. Release it before the loop is destroyed.
     using Watch = std::shared_ptr<void>;
 
     virtual ~IMainLoop() = default;
 
-    // Sleeps until a descriptor is ready, and calls who watches it, again and again until the loop is
-    // stopped.
+    // Sleeps until a descriptor is ready, calls its function, and goes on until it is stopped.
     virtual void run() = 0;
-    // Also ends the loops that run inside this one, a dialog's for example.
+    // Also ends the loops within this one, such as a dialog's.
     virtual void stop() = 0;
-    // Calls while there is something to read (or the other end has gone). The descriptor has to be
-    // non-blocking, and has one watch at a time.
+    // Calls the function while the descriptor can be read, or its other end is closed. The descriptor must be
+    // non-blocking, and can have one watch at a time.
     [[nodiscard]] virtual Watch watch(int descriptor, std::function<void()> onReadable) = 0;
 };
 

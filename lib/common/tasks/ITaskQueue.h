@@ -8,19 +8,18 @@
 
 namespace common {
 
-// A named serial queue of the scheduler. Tasks are pushed from any thread and run on the scheduler's thread.
-// Destroying a queue first runs what is left in it, delayed tasks included; finish with `drop` discards it.
+// A named queue of tasks, which run one after the other on the scheduler's thread. Any thread may push one.
+// The queue's end runs the tasks that are left, also delayed ones. To drop them, call finish with `drop`.
 //
-// People leave the client running on laptops for years, and each wake-up costs battery. So wait for an event,
-// or name the time of the next step. A period is only for what somebody can notice, such as a heartbeat or a
-// countdown.
+// The client runs on laptops for years, and each wake-up takes battery. So wait for an event, or name the
+// time of the next step. Repeat a task only for something that a person notices, such as a countdown.
 class ITaskQueue {
 public:
-    // 0 is ordinary; a larger value is more urgent.
+    // The normal priority is 0. A higher one is more urgent.
     enum class TaskPriority : int { Normal, High, Highest };
 
-    // A task that sets `runAgain` runs again after its delay, or up to a tenth sooner where that saves a
-    // wake-up. One that never does may be a plain function. Tasks must not throw.
+    // A task that sets `runAgain` runs again after its delay, or up to a tenth earlier to save a wake-up.
+    // Other tasks may be plain functions. A task must not throw.
     class Task : public std::function<void(bool& runAgain, std::uint32_t id)> {
     public:
         using function::function;
@@ -29,7 +28,7 @@ public:
     };
     using Condition = std::function<bool()>;
 
-    // What a push answers when the queue is finishing, finished or has lost its scheduler.
+    // The result of a push when the queue is finishing, or its scheduler is gone.
     static constexpr std::uint32_t Refused = 0xFFFFFFFF;
 
     virtual ~ITaskQueue() = default;
@@ -38,11 +37,11 @@ public:
     virtual std::uint32_t push(Task task, TaskPriority priority = TaskPriority::Normal) = 0;
     virtual std::uint32_t push(Task task, std::int64_t delayMs,
                                TaskPriority priority = TaskPriority::Normal) = 0;
-    // Works off this queue on the calling thread while the condition holds.
+    // Runs this queue's tasks on the calling thread while the condition is true.
     virtual void runNow(const Condition& condition, bool ignoreDelay) = 0;
     virtual void finish(Task finalTask, bool drop) = 0;
     virtual bool hasTasks() const = 0;
-    // From now on every push is reported as a failed assertion (and still accepted).
+    // Reports every later push as a failed assertion, and accepts it.
     virtual void assertOnNextPush() = 0;
 };
 

@@ -10,20 +10,20 @@
 
 namespace common {
 
-// The main thread's scheduler. Components keep a queue and never see more than this.
+// The main thread's scheduler, as components see it.
 class ITaskScheduler {
 public:
     virtual ~ITaskScheduler() = default;
 
     virtual std::unique_ptr<ITaskQueue> createTaskQueue(const std::string& name) = 0;
-    // Runs the main loop until it is stopped or the last queue has finished; always 0.
+    // Runs the main loop until it is stopped, or the last queue has finished. Returns 0.
     virtual int run(const std::vector<std::string>& arguments) = 0;
     virtual void stop() = 0;
     virtual void runWhile(const ITaskQueue::Condition& condition) = 0;
-    // Runs at most one task; an empty name stands for any queue.
+    // Runs at most one task of the queue, or of any queue when the name is empty.
     virtual void runTasks(const std::string& queueName, bool ignoreDelay) = 0;
     virtual std::size_t taskCount() const = 0;
-    // For what else the main thread has to wait for, see IMainLoop::watch.
+    // The main loop also waits for descriptors: IMainLoop::watch.
     virtual IMainLoop& mainLoop() = 0;
 };
 

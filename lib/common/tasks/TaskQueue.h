@@ -8,7 +8,7 @@
 
 namespace common {
 
-// Outlives its scheduler if it must; it then accepts nothing.
+// A queue may outlive its scheduler. It then accepts no tasks.
 class TaskQueue final : public ITaskQueue {
 public:
     TaskQueue(std::weak_ptr<ITaskSchedulerController> scheduler, std::string name);

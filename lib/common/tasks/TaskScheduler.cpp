@@ -12,12 +12,12 @@ namespace common {
 
 namespace {
 
-// What repeats in whole seconds moves towards the clock's full ones, by a tenth of its delay each time. So
-// all such tasks, of all processes, soon wake the processor together.
+// A task that repeats in whole seconds moves towards the clock's full second, by a tenth of its delay each
+// time. Soon all such tasks of all processes wake the processor together.
 Clock::time_point nextTurn(Clock::time_point now, std::chrono::milliseconds delay) {
     const auto due = now + delay;
     if (delay < 1s || delay % 1s != 0ms) return due;
-    // A task that has run a moment before one is there already.
+    // The task may have run just before the full second.
     return due - std::min<Clock::duration>((due.time_since_epoch() + 1ms) % 1s, delay / 10);
 }
 
@@ -30,11 +30,11 @@ struct TaskScheduler::Task {
     std::string queueName;
     std::uint32_t id;
     ITaskQueue::TaskPriority priority;
-    // It may run sooner, when the loop is awake anyway.
+    // The task may run earlier when the loop is awake anyway.
     Time restsUntil = Now;
 
     bool belongsTo(const std::string& name) const { return name.empty() || name == queueName; }
-    // Whole milliseconds count: a task may run up to one early.
+    // Time counts in whole milliseconds: a task may run up to one early.
     bool isDue(Time now) const { return now - due > -1ms; }
 };
 
@@ -55,7 +55,7 @@ void TaskScheduler::runWhile(const ITaskQueue::Condition& condition) {
 }
 
 void TaskScheduler::runTasks(const std::string& queueName, bool ignoreDelay) {
-    // A list of one, so that the record moves in and out of the pending ones without being copied.
+    // A list with one task: its record moves between the lists without a copy.
     Tasks running;
     {
         const std::lock_guard lock(_mutex);
@@ -89,8 +89,8 @@ void TaskScheduler::runAgain(Tasks running) {
         const auto now = Clock::now();
         task.due = nextTurn(now, task.delay);
         task.restsUntil = now + _period;
-        // Behind the first less urgent task, which an urgent one that always runs again would otherwise keep
-        // out.
+        // The task goes behind the first less urgent one: an urgent task that always repeats would otherwise
+        // keep that from running.
         auto place = placeFor(task.priority);
         if (place != _tasks.end()) ++place;
         _tasks.splice(place, running);
@@ -112,7 +112,7 @@ std::uint32_t TaskScheduler::schedule(const std::string& queueName, ITaskQueue::
     const auto due = Clock::now() + delay;
     _tasks.insert(placeFor(priority), {std::move(task), due, delay, queueName, id, priority});
     tellNextTime(std::min(_nextTime, delay > 0ms ? due : Now));
-    // Whoever wakes up needs the lock at once.
+    // The thread that wakes up needs the lock at once.
     lock.unlock();
     _taskPushed.notify_all();
     return id;
@@ -137,7 +137,7 @@ void TaskScheduler::runQueue(const std::string& queueName, const ITaskQueue::Con
 void TaskScheduler::finishQueue(const std::string& queueName, ITaskQueue::Task finalTask, bool drop) {
     _logger->debug("Finish called on messagequeue: %s", queueName.c_str());
     {
-        // Destroyed after the lock is free: what a task holds may need other locks to go.
+        // The task is destroyed without the lock: its end may need other locks.
         Tasks dropped;
         const std::lock_guard lock(_mutex);
         if (drop) {

@@ -14,18 +14,16 @@
 
 namespace common {
 
-// All pending tasks of all queues, in the order in which they run once they are due. A derived class brings
-// the loop that asks for them. Always owned by a shared pointer: queues refer to it weakly and may outlive
-// it.
+// Keeps the tasks of all queues in the order in which they run. A derived class has the loop that runs them.
+// Owned by a shared pointer only: queues may outlive it.
 //
-// Any thread may push, finish a queue or create one. The lock is never held while a task runs.
+// Any thread may push a task, and make or finish a queue. No lock is held while a task runs.
 class TaskScheduler : public ITaskScheduler,
                       public ITaskSchedulerController,
                       public std::enable_shared_from_this<TaskScheduler> {
 public:
-    // A task that always wants to run again at once rests for a period in between, so that polling costs no
-    // whole core. The synchronous loops (runWhile, runQueue) look at their condition once in a period while
-    // there is nothing to run.
+    // A task that always repeats at once rests for this period in between, so that it does not use a whole
+    // processor core. runWhile and runQueue check their condition once in a period while there is no task.
     TaskScheduler(std::unique_ptr<ILogger> logger, const std::chrono::milliseconds& period);
     ~TaskScheduler() override;
 
@@ -46,15 +44,14 @@ public:
 
 protected:
     using Time = std::chrono::steady_clock::time_point;
-    // For a task that can run at once, and for none at all.
+    // For a task that can run now, and for no task.
     static constexpr Time Now = Time::min();
     static constexpr Time Never = Time::max();
 
-    // Tells the loop from which time on it has to ask for tasks. That holds until it is told another one,
-    // also while a task runs: the task may run a loop of its own, in which the others have to go on. Called
-    // from any thread, under the lock.
+    // Tells the loop when to ask for the next task. That holds until the next call, also while a task runs:
+    // the task may have a loop of its own. Any thread calls it, with the lock held.
     virtual void onNextTime(Time time) = 0;
-    // Tells it once more, to a loop that can't have heard it.
+    // Tells the loop again, when it may not have heard it.
     void repeatNextTime();
 
     ILogger& logger() const { return *_logger; }
@@ -65,10 +62,10 @@ private:
 
     Tasks::iterator placeFor(ITaskQueue::TaskPriority priority);
     void runAgain(Tasks task);
-    // Since most find a task that can run near the front, this costs little where there are many.
+    // A search from the front: most calls find a task there.
     Time nextTime(const std::string& queueName, bool ignoreDelay) const;
     void tellNextTime(Time time);
-    // False when there is none to run by the end of a period.
+    // Returns false when no task can run before the end of a period.
     bool waitForTask(const std::string& queueName, bool ignoreDelay);
 
     const std::unique_ptr<ILogger> _logger;
@@ -79,7 +76,7 @@ private:
     std::set<std::string> _queues;
     std::set<std::string> _finishingQueues;
     std::uint32_t _nextId = 0;
-    // What the loop has been told.
+    // The last time that the loop was told.
     Time _nextTime = Never;
 };
 

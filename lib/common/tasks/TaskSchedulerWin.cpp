@@ -16,7 +16,7 @@ namespace {
 constexpr char windowName[] = "TaskSchedulerWindow";
 constexpr UINT_PTR timerId = 360;
 
-// How long tasks and messages go on before what else the thread waits for has its turn.
+// After this time with tasks and messages, the loop's other descriptors have their turn.
 constexpr auto longestTurn = 1ms;
 
 void post(SessionChangeEvent change) {
@@ -36,7 +36,7 @@ std::shared_ptr<TaskSchedulerWin> TaskSchedulerWin::create(std::unique_ptr<ILogg
 TaskSchedulerWin::TaskSchedulerWin(std::unique_ptr<ILogger> logger, const std::chrono::milliseconds& period,
                                    std::unique_ptr<IMainLoop> loop)
     : TaskScheduler(std::move(logger), period), _loop(std::move(loop)), _loopThread(GetCurrentThreadId()) {
-    // What ended an earlier loop of this thread is not meant for this one.
+    // An earlier loop of this thread may have left its message to quit.
     MSG leftOver;
     while (PeekMessageW(&leftOver, ThreadMessagesOnly, WM_QUIT, WM_QUIT, PM_REMOVE)) continue;
     makeWindow();
@@ -52,7 +52,7 @@ void TaskSchedulerWin::makeWindow() {
     WNDCLASSA windowClass{};
     windowClass.lpfnWndProc = windowProc;
     windowClass.lpszClassName = windowName;
-    // The class may be there already.
+    // The window class may exist already.
     RegisterClassA(&windowClass);
     _window = CreateWindowExA(0, windowName, windowName, WS_CAPTION | WS_SYSMENU, 0, 0, 100, 100, nullptr,
                               nullptr, nullptr, nullptr);
@@ -60,7 +60,7 @@ void TaskSchedulerWin::makeWindow() {
     WTSRegisterSessionNotification(_window, NOTIFY_FOR_THIS_SESSION);
 }
 
-// Only the thread that made the window can destroy it; for others it stays, and does nothing any more.
+// Only the thread that made the window can destroy it. On another thread, the window stays, and does nothing.
 void TaskSchedulerWin::leaveWindow(HWND window) {
     SetWindowLongPtrW(window, GWLP_USERDATA, 0);
     KillTimer(window, timerId);
@@ -75,7 +75,7 @@ int TaskSchedulerWin::run(const std::vector<std::string>&) {
         leaveWindow(_formerWindow);
         makeWindow();
     }
-    // What ended a former loop has stopped its timer, too.
+    // The end of a former loop has stopped its timer.
     repeatNextTime();
     const auto messages = _loop->watch(messageDescriptor(), [this] { takeTurns(); });
     _loop->run();
@@ -90,7 +90,7 @@ void TaskSchedulerWin::takeTurns() {
         if (message.message == WM_QUIT) return _loop->stop();
         TranslateMessage(&message);
         DispatchMessageW(&message);
-        // The timer has run one.
+        // The timer has run a task.
         if (message.message != WM_TIMER) runTasks({}, false);
         if (std::chrono::steady_clock::now() >= end) return;
     }
@@ -101,7 +101,7 @@ void TaskSchedulerWin::onNextTime(Time time) {
         KillTimer(_window, timerId);
         return;
     }
-    // A day is long enough for the timer, which then only finds that it has come too early.
+    // The timer waits for a day at most. It is set again when that is too early.
     const auto now = std::chrono::steady_clock::now();
     const auto delay = time <= now ? 0ms
                                    : std::min<std::chrono::milliseconds>(
@@ -155,7 +155,8 @@ void TaskSchedulerWin::onMessage(UINT message, WPARAM wParam, LPARAM lParam) {
 }
 
 void TaskSchedulerWin::onEndSession(bool isEnding, DWORD flags) {
-    // An open document, for instance, has called it off. Only who was to be closed has prepared for it.
+    // Another program, such as one with an open document, has cancelled the sign-out. Only processes that
+    // were asked have prepared for it.
     if (!isEnding && flags != ENDSESSION_CLOSEAPP) return;
     if (flags == ENDSESSION_LOGOFF) {
         post(SessionChangeEvent::SignedOut);

@@ -7,17 +7,17 @@
 
 namespace common {
 
-// The main loop of a process: tasks, window messages and what else the thread waits for take turns. Its
-// hidden window hears what happens to the Windows session and tells it on the event bus.
+// The main loop of a process, for tasks, window messages and other descriptors. Its hidden window gets the
+// changes of the Windows session, and posts them on the event bus.
 //
-// The next task is a timer of that window. So whatever loop pumps the thread's messages, a modal one too,
-// runs the tasks, and one wait is enough for all.
+// The next task is a timer of that window. So every loop that handles the thread's messages also runs the
+// tasks, such as a dialog's.
 //
-// Made and run once per process, mostly on the main thread; a service runs it on the thread that it is given.
-// stop may be called from any thread, also before run.
+// Make and run it once in a process, mostly on the main thread. A service runs it on the service's thread.
+// Any thread may call stop, also before run.
 class TaskSchedulerWin final : public TaskScheduler {
 public:
-    // Without a loop it gets one that waits for nothing else.
+    // Without a loop, it only waits for tasks and messages.
     static std::shared_ptr<TaskSchedulerWin> create(std::unique_ptr<ILogger> logger,
                                                     const std::chrono::milliseconds& period,
                                                     std::unique_ptr<IMainLoop> loop = {});
@@ -46,7 +46,7 @@ private:
 
     const std::unique_ptr<IMainLoop> _loop;
     std::atomic<HWND> _window = nullptr;
-    // That of the thread which made the scheduler, when the loop runs on another one.
+    // The loop of the thread that made the scheduler, when run is called on another one.
     HWND _formerWindow = nullptr;
     std::atomic<DWORD> _loopThread;
 };
