@@ -6,6 +6,7 @@
 
 #include "common/Folders.h"
 #include "platform/state/PipePath.h"
+#include "platform/system/NamedPipe.h"
 #include "system/SessionProcesses.h"
 #include "windows.h"
 
@@ -30,6 +31,12 @@ void finishWriting(QLocalSocket& socket) {
     while (socket.bytesToWrite() > 0 && socket.waitForBytesWritten(static_cast<int>(limit.remainingTime()))) {
         continue;
     }
+}
+
+void awaitReader(QLocalSocket& socket) {
+    finishWriting(socket);
+    const QDeadlineTimer limit(lastWriteLimitMs);
+    while (!platform::isRead(static_cast<int>(socket.socketDescriptor())) && !limit.hasExpired()) Sleep(1);
 }
 
 DWORD clientOf(const QLocalSocket& socket) {

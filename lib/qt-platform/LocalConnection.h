@@ -15,6 +15,10 @@ std::string unsharedName(const std::string& serverName);
 // Waits a moment until everything is written. Call it before a socket is destroyed.
 void finishWriting(QLocalSocket& socket);
 
+// Also waits a moment until the server has read it. A server refuses a client whose process has ended, since
+// it can't find out whose process that was.
+void awaitReader(QLocalSocket& socket);
+
 // The process at the other end: the client of an accepted connection, or the server of an outgoing one. 0
 // when it is unknown.
 DWORD clientOf(const QLocalSocket& socket);

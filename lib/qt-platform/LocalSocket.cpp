@@ -27,7 +27,7 @@ LocalSocket::LocalSocket(QThread* thread, helper::PeerCheck check) : _check(std:
 
 LocalSocket::~LocalSocket() {
     _socket.disconnect(this);
-    finishWriting(_socket);
+    awaitReader(_socket);
 }
 
 void LocalSocket::connectSocket(const std::string& serverName) {
@@ -38,7 +38,10 @@ void LocalSocket::connectSocket(const std::string& serverName) {
 }
 
 void LocalSocket::disconnectSocket() {
-    post(this, category(), "internalDisconnect", [this] { _socket.disconnectFromServer(); });
+    post(this, category(), "internalDisconnect", [this] {
+        awaitReader(_socket);
+        _socket.disconnectFromServer();
+    });
 }
 
 void LocalSocket::writeData(const std::string& message) {

@@ -1,4 +1,7 @@
+#include "platform/system/NamedPipe.h"
+
 #include <poll.h>
+#include <sys/ioctl.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -24,6 +27,11 @@ bool isPeerThere(int socket) {
 }
 
 } // namespace
+
+bool platform::isRead(int socket) {
+    int unread = 0;
+    return ioctl(socket, TIOCOUTQ, &unread) != 0 || unread == 0;
+}
 
 BOOL GetNamedPipeClientProcessId(HANDLE pipe, ULONG* processId) {
     ucred peer{};

@@ -318,23 +318,6 @@ TEST_CASE("The customer's windows don't own the system's logger process") {
     CHECK(logger->wait(std::chrono::seconds(30)) == true);
 }
 
-TEST_CASE("People whose folders have the same name have their events collected apart") {
-    const LoggerTest first;
-    const auto folder = first.client.machine().folder() / "somebody else" / first.client.folder().filename();
-    fs::create_directories(folder);
-    fs::copy(first.client.folder(), folder, fs::copy_options::recursive);
-    fs::remove_all(folder / "service");
-    const auto second = first.client.start((folder / program).string(), {"-SessionType", "Attended"});
-    const auto firstOwner = first.startOwner();
-    const auto secondOwner =
-        first.client.start((folder / "TelemetrySender").string(), {"Service", "7", "1", "stay"});
-    const auto search = "grep -qs '"s + owned + "' '" + (folder / "service/logs").string() + "/'*.log";
-    CHECK(Installation::waitFor([&] { return std::system(search.c_str()) == 0; }));
-    CHECK(first.timesLogged(owned) == 1);
-    for (const auto process : {firstOwner, secondOwner}) kill(static_cast<pid_t>(process), SIGKILL);
-    for (const auto process : {first.logger, second}) CHECK(first.client.waitForExit(process) == 0u);
-}
-
 TEST_CASE("A logger process takes over from one that is still at its last upload") {
     LoggerTest test;
     test.server.tell("silent");

@@ -1,5 +1,7 @@
 #include <catch2/catch.hpp>
+#include <chrono>
 #include <filesystem>
+#include <optional>
 #include <string>
 
 #include "platform/state/PipePath.h"
@@ -114,6 +116,25 @@ TEST_CASE("What a server has not taken before it dies goes to the next one") {
     const auto arrived = inbox.values();
     CHECK(arrived.size() > 900);
     CHECK(arrived == Messages(messages.end() - static_cast<std::ptrdiff_t>(arrived.size()), messages.end()));
+}
+
+// The server could not find out whose process it was.
+TEST_CASE("A process does not end before a busy server has read what it wrote") {
+    const bool isClosed = GENERATE(false, true);
+    std::optional<TestPlatform> platform(std::in_place);
+    RawPeer server(platform::pipePath("busy"),
+                   "server = listen()\ntime.sleep(0.5)\nsay(receive(server.accept()[0]).hex())");
+    REQUIRE(server.readLine() == "listening");
+    const auto start = std::chrono::steady_clock::now();
+    auto socket = (*platform)->createLocalSocket(anybody);
+    socket->connectSocket("busy");
+    socket->writeData("a");
+    if (isClosed) socket->disconnectSocket();
+    socket.reset();
+    platform.reset();
+    const std::chrono::duration<double> taken = std::chrono::steady_clock::now() - start;
+    CHECK(taken.count() > 0.3);
+    CHECK(server.readLine() == "000000020061");
 }
 
 TEST_CASE("A server answers all its clients") {
