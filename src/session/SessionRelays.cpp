@@ -146,7 +146,8 @@ void SessionController::remoteControlAnswered(bool isDeclined, bool hasTimedOut)
     _logger.debug("requestStartSession %s", result);
     // A technician who helps already reads it from the state of the control.
     if (!_isPermissionAwaited) return _logger.debug("Rc session forced to start");
-    if (!hasTimedOut) _isPauseTold = isDeclined;
+    // The answer tells the technician of the no, but only a command tells of its end.
+    if (isDeclined && !hasTimedOut) _isPauseTold = true;
     _permissionAnswer = ComposeRemoteControlPermissionResponse(isDeclined, hasTimedOut);
     if (_isAccepted) send(_permissionAnswer);
 }

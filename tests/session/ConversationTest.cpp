@@ -157,7 +157,13 @@ TEST_CASE("The servers hear what they wait for, each time, and nothing else") {
     const auto steps = GENERATE(values<Steps>({
         {{"ask", ""}, {"yes", "Accepted"}, {"pick up", ""}, {"end", "CustomerEndedSession"}},
         // The customer has had the last word before the technician comes.
-        {{"ask", ""}, {"no", "Denied"}, {"ask", ""}, {"no", "Denied"}, {"ask", ""}, {"yes", "Accepted"}},
+        {{"ask", ""}, {"no", "Denied"}, {"ask", ""}, {"no", "Denied"}, {"ask", ""}, {"yes", "Accepted ResumeScreenShare"}},
+        {{"pick up", ""},
+         {"pause", "PauseScreenShare"},
+         {"hold", ""},
+         {"ask", ""},
+         {"yes", "Accepted ResumeScreenShare"},
+         {"return", ""}},
         {{"ask", ""}, {"no", "Denied"}, {"pick up", "PauseScreenShare"}, {"resume", "ResumeScreenShare"}},
         // The technician does not wait for the answer.
         {{"ask", ""}, {"pick up", "PermissionQuestion"}, {"yes", "Running"}},

@@ -148,12 +148,14 @@ TEST_CASE("A PIN waits for a proxy's password as long as the proxy is on the way
     platform->setProxyCredentialsRequestHandler([](const std::string&) {});
     Admission admission(platform);
     REQUIRE(admission.request("https://service.test:" + std::to_string(server.port())));
-    // A try may only find out that a former way has gone.
+    // A try may only find out that a former way has gone. The next one follows each that fails, also one that
+    // failed before this is called.
+    int failures = 0;
     const auto tryUntil = [&](const auto& isMet) {
-        for (int failures = 0; failures < 4; ++failures) {
-            const auto before = log.count("No answer");
-            platform.runUntil([&] { return isMet() || log.count("No answer") > before; });
+        for (int tries = 0; tries < 4; ++tries) {
+            platform.runUntil([&] { return isMet() || log.count("No answer") > failures; });
             if (isMet()) return true;
+            failures = log.count("No answer");
             admission.scheduler.queue->advance(15'000);
         }
         return false;
