@@ -24,7 +24,6 @@ public:
         setDelegate(this);
     }
 
-    void kill() override {}
     std::string name() const override { return "program"; }
 
     bool canLaunch = true;
@@ -62,7 +61,7 @@ TEST_CASE(
         return std::exchange(program.events, "");
     };
     program.canLaunch = false;
-    CHECK(after(2) == "failure failure ");
+    CHECK(after(2) == "terminate failure failure ");
     program.canLaunch = true;
     CHECK(after(1) == "launch 2 launched ");
     CHECK(after(9) == "");
@@ -77,6 +76,12 @@ TEST_CASE(
     CHECK(after(20) == "running ");
     program.disconnected();
     CHECK(after(0) == "terminate stopped ");
+
+    CHECK(after(1) == "launch 2 launched ");
+    program.runs = false;
+    program.connected();
+    program.disconnected();
+    CHECK(after(0) == "running terminate stopped ");
 }
 
 TEST_CASE("A program that runs as a child ends with whoever keeps it") {

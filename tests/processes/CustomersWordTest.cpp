@@ -305,6 +305,28 @@ TEST_CASE("A technician who picks up at an agent's computer can work there withi
     CHECK(delay < 1000);
 }
 
+TEST_CASE("An agent's technician sees the screen again within a second of a crash of the windows") {
+    const ReachedAgent reached;
+    const auto& client = reached.client;
+    reached.start();
+    reached.servers.tell("reach 1 Alex");
+    REQUIRE(reached.shows("customers", "picked up by Alex"));
+    const Clock clock;
+    const ScreenPage page(reached.servers);
+    const Sight sight(page);
+    for (int crash = 0; crash < 3; ++crash) {
+        sight.moves();
+        std::this_thread::sleep_for(2s);
+        const auto windows = client.waitForProcess(userInterface);
+        const auto moment = now();
+        kill(static_cast<pid_t>(windows), SIGKILL);
+        client.waitForProcess(userInterface, windows);
+        const auto delay = sight.beganAfter(moment);
+        INFO(delay.count() << " ms");
+        CHECK(delay < 1s);
+    }
+}
+
 TEST_CASE("An agent's next session begins without the last one's no") {
     const ReachedAgent reached;
     reached.start();

@@ -29,7 +29,7 @@ void AbstractLaunchActor::tick(DWORD sessionId) {
 }
 
 void AbstractLaunchActor::stateLaunching(Actor& actor, bool notify) {
-    kill();
+    terminate();
     if (auto* const owner = delegate(); owner && notify) owner->onApplicationStopped(*this);
     actor.subscribe<Tick>([this, &actor](const Tick& tick) {
         if (launch(tick.sessionId)) actor.become(&AbstractLaunchActor::stateWaitingForConnection);
@@ -40,12 +40,14 @@ void AbstractLaunchActor::stateWaitingForConnection(Actor& actor) {
     _waitingTicks = 0;
     if (auto* const owner = delegate()) owner->onApplicationLaunched(*this);
     actor.subscribe<Connected>([&](const auto&) { actor.become(&AbstractLaunchActor::stateRunning); });
-    actor.subscribe<Tick>([this, &actor](const auto&) {
+    const auto look = [this, &actor](const auto&) {
         if (isRunning() && ++_waitingTicks < longestWait) return;
         _logger.warning("app ('%s') connection timed out", kind());
-        terminate();
         actor.become(&AbstractLaunchActor::stateLaunching, true);
-    });
+    };
+    actor.subscribe<Tick>(look);
+    // A program that crashes as soon as it has its link may lose it before the state has changed.
+    actor.subscribe<Disconnected>(look);
 }
 
 void AbstractLaunchActor::stateRunning(Actor& actor) {
@@ -53,7 +55,6 @@ void AbstractLaunchActor::stateRunning(Actor& actor) {
     if (auto* const owner = delegate()) owner->onApplicationRunning(*this);
     actor.subscribe<Disconnected>([this, &actor](const auto&) {
         _logger.debug("Disconnected: app ('%s') running at: '%d'", kind(), static_cast<int>(sessionId()));
-        terminate();
         actor.become(&AbstractLaunchActor::stateLaunching, true);
     });
 }

@@ -42,6 +42,7 @@ private:
 
     // False when it has to be tried again at the next tick.
     virtual bool launch(DWORD sessionId) = 0;
+    // Ends what may be left of the program.
     virtual void terminate() = 0;
     // Whether the program can still make its link.
     virtual bool isRunning() const = 0;

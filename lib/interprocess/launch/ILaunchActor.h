@@ -27,8 +27,6 @@ public:
     virtual void disconnected() = 0;
     // Once a second, with the Windows session in which the program belongs.
     virtual void tick(DWORD sessionId) = 0;
-    // Ends what may be left of the program.
-    virtual void kill() = 0;
     // The kind of the program, and where it runs: "AttendedUi-2".
     virtual std::string name() const = 0;
     virtual DWORD sessionId() const = 0;

@@ -15,7 +15,6 @@ public:
     ~LaunchAsChildActor() override;
 
     // ILaunchActor
-    void kill() override {}
     std::string name() const override { return kind(); }
 
 private:

@@ -37,12 +37,6 @@ LaunchInSessionActorWin::~LaunchInSessionActorWin() {
     if (_sessionId != noSession) terminate();
 }
 
-void LaunchInSessionActorWin::kill() {
-    logger().info("Forcibly kill process if still exists: ('%s') running at: '%d'", kind(),
-                  static_cast<int>(_sessionId));
-    terminate();
-}
-
 std::string LaunchInSessionActorWin::name() const {
     return _sessionId == noSession ? std::string() : kind() + ("-" + std::to_string(_sessionId));
 }
@@ -76,6 +70,8 @@ bool LaunchInSessionActorWin::launch(DWORD sessionId) {
         return false;
     }
     _pace.forgetStarts();
+    // Windows that crash at each start must not keep the computer busy.
+    _pace.delayNextStart();
     _process = started.processId;
     if (started.sessionId != sessionId) {
         logger().warning(

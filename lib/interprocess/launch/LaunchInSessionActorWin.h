@@ -27,7 +27,6 @@ public:
     ~LaunchInSessionActorWin() override;
 
     // ILaunchActor
-    void kill() override;
     std::string name() const override;
     DWORD sessionId() const override { return _sessionId; }
 

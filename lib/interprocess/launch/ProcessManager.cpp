@@ -163,17 +163,15 @@ void ProcessManager::onIpcClientConnected(const std::string& name) {
     forActorsOf(name, [](ILaunchActor& actor) { actor.connected(); });
 }
 
-void ProcessManager::onIpcClientDisconnected(const std::string& name) {
-    _logger.debug("Ipc client disconnected: '%s'", name.c_str());
-    forActorsOf(name, [](ILaunchActor& actor) {
-        actor.disconnected();
-        actor.kill();
-    });
+void ProcessManager::onIpcLinkLost(const std::string& name) {
+    _logger.debug("Ipc link lost: '%s'", name.c_str());
+    forActorsOf(name, [](ILaunchActor& actor) { actor.disconnected(); });
 }
 
 void ProcessManager::onApplicationStopped(ILaunchActor& actor) {
     _running.erase(actor.applicationType());
-    planTick();
+    // At once, since the technician sees nothing until the windows are back.
+    _queue->push([this] { onTick(); });
     notify(&IProcessManagerClient::onApplicationStopped, actor.applicationType());
 }
 

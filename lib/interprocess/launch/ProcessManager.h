@@ -40,7 +40,7 @@ private:
 
     // IIpcControllerClient
     void onIpcClientConnected(const std::string& name) override;
-    void onIpcClientDisconnected(const std::string& name) override;
+    void onIpcLinkLost(const std::string& name) override;
 
     // ILaunchActorDelegate
     void onApplicationStopped(ILaunchActor& actor) override;
