@@ -58,7 +58,8 @@ std::vector<platform::NetworkAdapterInfo> SystemInformation::getNetworkAdapters(
     for (int attempt = 0; result == ERROR_BUFFER_OVERFLOW && attempt < 3; ++attempt) {
         buffer.resize(size / sizeof(IP_ADAPTER_ADDRESSES) + 1);
         size = static_cast<ULONG>(buffer.size() * sizeof(IP_ADAPTER_ADDRESSES));
-        result = GetAdaptersAddresses(0, 0, nullptr, buffer.data(), &size);
+        // The computer's identifier depends on the order.
+        result = GetAdaptersAddresses(0, GAA_FLAG_INCLUDE_TUNNEL_BINDINGORDER, nullptr, buffer.data(), &size);
     }
     std::vector<platform::NetworkAdapterInfo> adapters;
     if (result != ERROR_SUCCESS) return adapters;

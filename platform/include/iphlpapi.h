@@ -14,6 +14,9 @@ struct IP_ADAPTER_ADDRESSES {
     LPWSTR Description;
 };
 
+// Sorts the adapters as tunnels use them. Ignored: there are no tunnels here.
+constexpr ULONG GAA_FLAG_INCLUDE_TUNNEL_BINDINGORDER = 0x0400;
+
 // Writes the list into the buffer. When it does not fit, `size` receives the needed size.
 ULONG GetAdaptersAddresses(ULONG family, ULONG flags, void* reserved, IP_ADAPTER_ADDRESSES* addresses,
                            ULONG* size);
