@@ -42,6 +42,7 @@ TechnicianRights::Obstacles TechnicianRights::obstaclesTo(Right right) {
     constexpr std::pair<Right, Obstacles> rows[] = {
         {Right::AskCustomer, nobody},
         {Right::SeeScreen, blind | bit(Obstacle::TechnicianShows)},
+        {Right::SeeSystem, blind},
         {Right::Control, blind | bit(Obstacle::QuestionOpen) | bit(Obstacle::OnlyLooks)},
         {Right::Change, blind | bit(Obstacle::QuestionOpen)},
         {Right::ReadFiles, blind | bit(Obstacle::FilesNotAllowed)},

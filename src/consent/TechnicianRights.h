@@ -16,6 +16,8 @@ enum class Right {
     AskCustomer,
     // The clipboard as well.
     SeeScreen,
+    // What runs on the computer, and how busy it is.
+    SeeSystem,
     // Mouse, keys and whiteboard.
     Control,
     // Everything else that changes something on the computer.

@@ -372,7 +372,7 @@ void SessionController::sendNetworkUsage(const platform::TrafficInfo& traffic) {
 
 SessionController::State SessionController::relayReport(Bytes message, std::string trace) {
     // The customer may have said no while it was collected.
-    if (!_rights.may(Right::SeeScreen)) return _machine.state();
+    if (!_rights.may(Right::SeeSystem)) return _machine.state();
     if (!trace.empty()) _logger.trace("%s", trace.c_str());
     return relay(std::move(message));
 }

@@ -48,10 +48,9 @@ void SystemInfo::stopSending(const char* why) {
     _taskQueue->runNow([this] { return _taskQueue->hasTasks(); }, true);
 }
 
-// Sends nothing while the last report is not ready or not sent yet. The report lists the open programs, so it
-// also needs the right to see the screen.
+// Sends nothing while the last report is not ready or not sent yet.
 void SystemInfo::collect() {
-    if (!_rights.may(consent::Right::SeeScreen)) return;
+    if (!_rights.may(consent::Right::SeeSystem)) return;
     if (_session.isLinkBehind()) return;
     if (_worker.valid() && _worker.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
     const bool isDescriptionDue = std::exchange(_isDescriptionDue, false);

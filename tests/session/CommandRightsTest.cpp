@@ -355,7 +355,7 @@ TEST_CASE("Where somebody has a desktop, nobody works before the customer's wind
     CHECK_FALSE(test.rights->may(Right::SeeScreen));
 }
 
-TEST_CASE("Who may not see the screen is not told what is open there, and hears it afterwards") {
+TEST_CASE("A refused technician is told about the computer afterwards, also while showing their own screen") {
     TestSession test;
     test.connect();
     test.receive(accepted({pickedUp("1", 1)}));
@@ -378,6 +378,7 @@ TEST_CASE("Who may not see the screen is not told what is open there, and hears 
     test.receive(command(start, commands::CreateStartSystemInfoPolling(start)));
     CHECK_FALSE(tell());
     test.rights->answer(true);
+    test.rights->set(Obstacle::TechnicianShows, true);
     CHECK(tell());
     // What was collected before a no comes after it.
     test.rights->set(Obstacle::Refused, true);
