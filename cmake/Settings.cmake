@@ -25,7 +25,7 @@ if(CCACHE)
       CCACHE_SLOPPINESS=time_macros ${CCACHE})
 endif()
 
-add_compile_options(-Wall -Wextra -Wpedantic -Wformat=2 -Wno-format-nonliteral -Wnon-virtual-dtor
+add_compile_options(-Wall -Wextra -Werror=switch -Wpedantic -Wformat=2 -Wno-format-nonliteral -Wnon-virtual-dtor
                     "-ffile-prefix-map=${CMAKE_SOURCE_DIR}/=")
 if(WARNINGS_AS_ERRORS)
   add_compile_options(-Werror)

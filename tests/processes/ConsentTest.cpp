@@ -190,8 +190,8 @@ TEST_CASE("Who locks the screen has not said yes") {
     REQUIRE(isQuestionOpen());
     CHECK_FALSE(restarts());
     CHECK_FALSE(isAnswered());
-    // Now it does.
-    CHECK(Installation::waitFor(isAnswered, 30s));
+    // The question answers itself now.
+    CHECK(Installation::waitFor(isAnswered, appearance::untilYes + 11s));
     CHECK(restarts());
 }
 

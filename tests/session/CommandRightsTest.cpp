@@ -85,6 +85,7 @@ std::string tryEverything(TestSession& test) {
 } // namespace
 
 TEST_CASE("No command does anything against the customer's word, and every one does its work with it") {
+    // What each command leads to, in the order of the protocol.
     const std::string all =
         "restart page elevation agent clipboard sign-in blank no-wallpaper question file ";
     TestSession test;
