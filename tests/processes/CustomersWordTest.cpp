@@ -300,7 +300,8 @@ TEST_CASE("A technician who picks up at an agent's computer can work there withi
     reached.servers.tell("reach 1 Anna");
     REQUIRE(reached.shows("customers", "picked up by Anna"));
     const auto pickedUp = now();
-    CHECK(reached.shows("statuses 1", "RemoteControlRunning"));
+    // The chat says so once the technician may.
+    CHECK(customer::sees("RemoteControlConnected Anna"));
     const auto delay = now() - pickedUp;
     CHECK(delay < 1000);
 }
