@@ -29,6 +29,8 @@ Q_LOGGING_CATEGORY(category, "AppletUiProvider")
 
 // Each web page opens in front of the customer's work. A technician who sends a thousand gets a few of them.
 constexpr int pageRestMs = 2000;
+// A customer who presses "Pause" twice to make sure has not resumed. A pause counts at once, always.
+constexpr int yesAfterMs = 500;
 // After a window has closed, another one has the keyboard within this time.
 constexpr auto keyboardMoves = 1s;
 
@@ -295,12 +297,14 @@ void AppletUiProvider::setPauseHandler(std::function<void(bool)> handler) {
 }
 
 void AppletUiProvider::togglePause() {
+    if (_access.isRefused && !_nextYes.hasExpired()) return;
     _access.isRefused = !_access.isRefused;
     if (_onPause) _onPause(_access.isRefused);
     // The customer has answered this question, too, by the pause or its end.
     withdrawAll(
         [](const auto* question) { return qobject_cast<const RemoteControlPermissionDialog*>(question); });
     show();
+    _nextYes.setRemainingTime(yesAfterMs);
 }
 
 // Shown at once and not behind incoming work, since the customer may be looking for the "Pause" button.

@@ -77,7 +77,7 @@ private:
     // Only the first question is on the screen. The next one opens when it has gone.
     std::vector<Dialog*> _questions;
     std::function<void(bool)> _onQuestions;
-    QDeadlineTimer _nextPage;
+    QDeadlineTimer _nextPage, _nextYes;
     // What is still to be done belongs to this object, which is the last member and goes first.
     QObject _context;
 };

@@ -30,7 +30,7 @@ protected:
     // The customer closes the window that is active, and means the session. A window that is closed in the
     // background belongs to a program that is to end.
     void refuseToClose(const QWidget& window, QCloseEvent& event) const;
-    // A customer who double-clicks "Pause" has paused, and not resumed as well.
+    // A customer who double-clicks "Resume" has resumed, and not paused as well.
     static void takeDoubleClickForOne(QWidget& button);
 
 private:

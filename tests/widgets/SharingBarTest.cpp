@@ -79,7 +79,7 @@ TEST_CASE_METHOD(WindowsFixture, "the sharing bar gets its words back with the r
 }
 
 TEST_CASE_METHOD(WindowsFixture,
-                 "a double click on Pause is one, and every other click counts at once") {
+                 "a double click is one, and a pause counts at once") {
     AppletUiProvider windows({true, false, helper::ApplicationType::Attended});
     std::vector<bool> heard;
     const auto work = std::chrono::milliseconds(GENERATE(0, 1000));
@@ -97,8 +97,9 @@ TEST_CASE_METHOD(WindowsFixture,
         QTest::mouseDClick(button, Qt::LeftButton);
         CHECK(heard == std::vector{isPaused});
         heard.clear();
+        if (isPaused) QTest::qWait(600);
     }
-    QTest::mouseClick(button, Qt::LeftButton);
-    QTest::mouseClick(button, Qt::LeftButton);
-    CHECK(heard == std::vector{true, false});
+    // The second click only makes sure.
+    for (int clicks = 0; clicks < 2; ++clicks) QTest::mouseClick(button, Qt::LeftButton);
+    CHECK(heard == std::vector{true});
 }
