@@ -144,7 +144,7 @@ QString FileTransferItemWidget::textOfProblem() const {
     if (found == std::end(texts)) return {};
     // A file that still waits has only its place against it.
     const bool isWaiting = _info.status == Status::New;
-    return '\n' + QObject::tr(found->second) + (isWaiting ? ' ' + QObject::tr("QMSG_FILEOTHERPLACE") : "");
+    return '\n' + QObject::tr(found->second) + (isWaiting ? ' ' + tr("QMSG_FILEOTHERPLACE") : "");
 }
 
 void FileTransferItemWidget::update(const Info& info) {
