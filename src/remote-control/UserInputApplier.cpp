@@ -13,6 +13,7 @@ namespace {
 
 using Mouse = CQDMMouseEventArgs;
 
+// How often to look whether the customer has stopped using mouse and keys.
 constexpr std::int64_t localControlCheckMs = 1000;
 constexpr std::int64_t lineCheckMs = 1000;
 constexpr int mostSilentLooks = 3;
