@@ -1,4 +1,4 @@
-// IncomingMessages: what the client has missed while it had no link.
+// IncomingMessages: what the client has missed while it had no link, and the chat's lines for all events.
 
 #include <algorithm>
 #include <limits>
