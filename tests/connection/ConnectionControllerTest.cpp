@@ -113,7 +113,7 @@ TEST_CASE("a lost link is started again, later with every failure") {
     CHECK(link.queue->nextDelay() <= 10'000);
 }
 
-// Who wants a customer to be back sooner has the agents in the same hand.
+// Customers and agents share this wait: one that is shorter for customers is shorter for agents, too.
 TEST_CASE(
     "A thousand agents that lose their servers together leave them time, and don't come back together") {
     constexpr int agents = 1000;

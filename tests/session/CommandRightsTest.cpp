@@ -122,7 +122,7 @@ TEST_CASE("No command does anything against the customer's word, and every one d
 TEST_CASE(
     "Whatever comes from a technician takes a right, but for what neither does nor tells anything, or only "
     "asks") {
-    // These alone. The last ones of the customer's commands have no row.
+    // "UserCredentialRequest" and the commands that start or end a view have no row: the client ignores them.
     const std::set<std::string> free{
         "Heartbeat", "ConnectToSessionAccepted", "ConnectToSessionRejected", "SessionEventPayload",
         "MediaMessage", "CustomerCommandPayload", "FileBrowserCommandPayload",
