@@ -81,7 +81,6 @@ State ProcessCheckerApplication::OnApplicationRunningSessionChanged(SessionChang
     _logger.info("Restart monitoring the processes");
     // The main process hears of the sign-out, too, and ends in a way that keeps the session.
     if (!isService() && change == SessionChangeEvent::SignedOut) {
-        _finalQuit = true;
         askUiToQuit();
         return State::ApplicationStopping;
     }
@@ -151,6 +150,9 @@ void ProcessCheckerApplication::handleSessionChangeEvent(SessionChangeEvent chan
         case SessionChangeEvent::SignedOut:
             _uiKeepAlive = change == SessionChangeEvent::SignedIn || change == SessionChangeEvent::Unlocked;
             if (_uiKeepAlive) _bundle.forgetStarts();
+            // At once: this process may end before it comes to the event. Its destructor would then end the
+            // session, which the user wants back after the next sign-in.
+            if (!isService() && change == SessionChangeEvent::SignedOut) _finalQuit = true;
             raise(Event::SessionChanged, change);
             break;
         case SessionChangeEvent::EndSession:
