@@ -85,11 +85,6 @@ void AppletUiProvider::createWindows() {
     _bottomBar->setPauseHandler([this] { togglePause(); });
     _mainWindow->setPauseHandler([this] { togglePause(); });
     if (_options.chatEnabled) _bottomBar->setChatHandler([this] { _mainWindow->openToWrite(); });
-    if (_onOpenChat) _onOpenChat();
-}
-
-void AppletUiProvider::setOpenChatHandler(std::function<void()> handler) {
-    _onOpenChat = std::move(handler);
 }
 
 IChatWindow* AppletUiProvider::getChatWindow() {
@@ -187,7 +182,7 @@ bool AppletUiProvider::isTextBeingWritten() const {
     return window == _mainWindow.get() ? _mainWindow->hasDraft() : window && window != _bottomBar.get();
 }
 
-void AppletUiProvider::showProxyCredentialsDialog(const std::wstring& refusedUser, const std::wstring&,
+void AppletUiProvider::showProxyCredentialsDialog(const std::wstring& refusedUser,
                                                   const std::string& description,
                                                   ProxyCredentialsDialog::ResultHandler onResult) {
     later([=] {
@@ -196,7 +191,7 @@ void AppletUiProvider::showProxyCredentialsDialog(const std::wstring& refusedUse
             // The customer may have to look for the password first.
             if (isCancelled) {
                 _mainWindow->offerProxyQuestion(
-                    [=] { showProxyCredentialsDialog(refusedUser, {}, description, onResult); });
+                    [=] { showProxyCredentialsDialog(refusedUser, description, onResult); });
             }
             onResult(isCancelled, user, password);
         };

@@ -21,11 +21,9 @@ public:
     explicit AppletUiProvider(const AppletUiOptions& options);
     ~AppletUiProvider() override;
 
-    void setOpenChatHandler(std::function<void()> handler) override;
     void setCloseable(Closeable* closeable) override;
     void setTitle(const std::string& title) override;
-    void showProxyCredentialsDialog(const std::wstring& refusedUser, const std::wstring& password,
-                                    const std::string& description,
+    void showProxyCredentialsDialog(const std::wstring& refusedUser, const std::string& description,
                                     ProxyCredentialsDialog::ResultHandler onResult) override;
     void showUnattendedPermissionDialog(const std::string& agentName,
                                         std::function<void(bool, bool)> onResult) override;
@@ -66,7 +64,6 @@ private:
 
     const AppletUiOptions _options;
     const ThemeController _theme;
-    std::function<void()> _onOpenChat;
     std::function<void(bool)> _onPause;
     interprocess::ipcmessages::TechnicianAccess _access;
     // Where the monitors lie that the technician has chosen, by their ids.

@@ -2,7 +2,6 @@
 
 #include <QHash>
 #include <QPainter>
-#include <QPair>
 #include <QSvgRenderer>
 
 QIcon renderSvgIcon(const QString& path, double devicePixelRatio, const QSize& size) {
@@ -34,28 +33,4 @@ QPicture renderSvgPicture(const QString& path, const QSize& size) {
         drawing.render(&painter, QRectF({0, 0}, size));
     }
     return picture;
-}
-
-QPainterPath roundedRectPath(const QRect& rect, const CornerRadii& radii) {
-    QPainterPath path;
-    const auto [topLeft, topRight, bottomLeft, bottomRight] = radii;
-    if (topLeft == 0 && topRight == 0 && bottomLeft == 0 && bottomRight == 0) {
-        path.addRect(rect);
-        return path;
-    }
-    const int left = rect.left();
-    const int top = rect.top();
-    const int right = rect.right();
-    const int bottom = rect.bottom();
-    path.moveTo(left, bottom - bottomLeft);
-    path.lineTo(left, top + topLeft);
-    path.arcTo(left, top, 2 * topLeft, 2 * topLeft, 180, -90);
-    path.lineTo(right - topRight, top);
-    path.arcTo(right - 2 * topRight, top, 2 * topRight, 2 * topRight, 90, -90);
-    path.lineTo(right, bottom - bottomRight);
-    path.arcTo(right - 2 * bottomRight, bottom - 2 * bottomRight, 2 * bottomRight, 2 * bottomRight, 0, -90);
-    path.lineTo(left + bottomLeft, bottom);
-    path.arcTo(left, bottom - 2 * bottomLeft, 2 * bottomLeft, 2 * bottomLeft, 270, -90);
-    path.closeSubpath();
-    return path;
 }

@@ -1,9 +1,7 @@
 #pragma once
 
 #include <QIcon>
-#include <QPainterPath>
 #include <QPicture>
-#include <QRect>
 #include <QSize>
 #include <QString>
 
@@ -15,11 +13,3 @@ QPixmap loadImage(const QString& path, double devicePixelRatio, const QSize& siz
 
 // An SVG file as a picture, which is sharp at any scale. Each file is read once.
 QPicture renderSvgPicture(const QString& path, const QSize& size);
-
-struct CornerRadii {
-    int topLeft = 0;
-    int topRight = 0;
-    int bottomLeft = 0;
-    int bottomRight = 0;
-};
-QPainterPath roundedRectPath(const QRect& rect, const CornerRadii& radii);

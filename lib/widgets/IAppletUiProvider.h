@@ -20,15 +20,13 @@ class IAppletUiProvider {
 public:
     virtual ~IAppletUiProvider() = default;
 
-    // Called once the windows exist.
-    virtual void setOpenChatHandler(std::function<void()> handler) = 0;
     virtual void setCloseable(Closeable* closeable) = 0;
     virtual void setTitle(const std::string& title) = 0;
 
     // Names the user whose password the proxy has refused, if there is one. After a cancel, the customer can
-    // open the question again from the chat. The password that is passed is not shown.
+    // open the question again from the chat.
     virtual void showProxyCredentialsDialog(
-        const std::wstring& refusedUser, const std::wstring& password, const std::string& description,
+        const std::wstring& refusedUser, const std::string& description,
         std::function<void(bool cancelled, const std::wstring& user, const std::wstring& password)>
             onResult) = 0;
     // The next three name the technician that the customer's answer is for.

@@ -4,30 +4,19 @@
 #include <string>
 
 #include "qt-platform/IQtPlatform.h"
-#include "widgets/IQtUiPlugin.h"
 
 // Qt for a process with windows, which has one such object. The windows live on the main thread, which has to
 // run Qt's event loop. The links to other processes live on the Qt thread.
-class QtUiPlatform final : public IQtPlatform, public IQtUiPlugin {
+class QtUiPlatform final : public IQtPlatform {
 public:
     // The language is one such as "de" or "pt-BR"; English when it is empty.
     QtUiPlatform(const std::string& applicationPath, const std::string& language);
     ~QtUiPlatform() override;
 
-    void startMainThread() const;
-    void stopMainThread() const;
-
     // IQtSocketPlugin
     QtOwned<ILocalSocket> createLocalSocket(helper::PeerCheck check) override;
     QtOwned<ILocalSocketServer> createLocalSocketServer(const std::string& name,
                                                         helper::PeerCheck check) override;
-
-    // IQtUiPlugin
-    void createAppletUiProvider(const AppletUiOptions& options) override;
-    IAppletUiProvider* getAppletUiProvider() override;
-    void removeAppletUiProvider();
-    void createUnattendedUiProvider(const UnattendedUiSettings& settings) override;
-    IUnattendedUiProvider* getUnattendedUiProvider() override;
 
 private:
     struct Private;

@@ -21,6 +21,7 @@
 #include "telemetry/LoggingSetup.h"
 #include "widgets/QtUiPlatform.h"
 #include "widgets/WindowApplication.h"
+#include "widgets/tray/UnattendedUiProvider.h"
 
 namespace solvane::unattended {
 namespace {
@@ -44,17 +45,12 @@ int runApplication(const std::vector<std::string>& arguments, common::Params& pa
                    Uninstaller& uninstaller) {
     const std::shared_ptr<common::ITaskScheduler> scheduler = common::TaskSchedulerWin::create(
         std::make_unique<common::Logger>("TaskScheduler"), schedulerPeriod, std::make_unique<QtMainLoop>());
-    platform.createUnattendedUiProvider({params.getValue(param::CompanyId),
-                                         environmentOf(params.getValue(param::WebsiteUrl)),
-                                         params.getBool(param::Offline, false)});
-    common::IApplication::createDelegate = [&](const auto& ownArguments, auto& ownScheduler, auto& ownParams,
-                                               IQtPlatform& sockets) {
-        return std::make_unique<UnattendedUiApplication>(
-            ownArguments, ownScheduler, ownParams,
-            *surroundings::reachTray(platform.getUnattendedUiProvider()), sockets, uninstaller);
-    };
-    const auto application = common::IApplication::create(arguments, *scheduler, params, platform);
-    return application->start() ? scheduler->run(arguments) : 1;
+    UnattendedUiProvider tray({params.getValue(param::CompanyId),
+                               environmentOf(params.getValue(param::WebsiteUrl)),
+                               params.getBool(param::Offline, false)});
+    UnattendedUiApplication application(arguments, *scheduler, params, surroundings::reachTray(tray),
+                                        platform, uninstaller);
+    return application.start() ? scheduler->run(arguments) : 1;
 }
 
 } // namespace

@@ -24,24 +24,6 @@ const char* toString(AppHandlerExitCode code) {
     return text::nameOf(code, names, "");
 }
 
-decltype(IApplication::createDelegate) IApplication::createDelegate;
-decltype(IApplication::extendedCreateDelegate) IApplication::extendedCreateDelegate;
-
-std::unique_ptr<IApplication> IApplication::create(const Arguments& arguments, ITaskScheduler& scheduler,
-                                                   IParams& params, IQtPlatform& platform) {
-    BOOST_ASSERT_MSG(createDelegate != nullptr, "createDelegate is empty");
-    return createDelegate(arguments, scheduler, params, platform);
-}
-
-std::unique_ptr<IApplication> IApplication::create(
-    const Arguments& arguments, ITaskScheduler& scheduler, IParams& params, QtCorePlatform& platform,
-    const std::shared_ptr<extension::EventLoopEnvironment>& environment, ISafeStore& safeStore,
-    std::unique_ptr<IConnectionController> connectionController) {
-    BOOST_ASSERT_MSG(extendedCreateDelegate != nullptr, "extendedCreateDelegate is empty");
-    return extendedCreateDelegate(arguments, scheduler, params, platform, environment, safeStore,
-                                  std::move(connectionController));
-}
-
 Application::Application(Arguments arguments, IParams& params)
     : _arguments(std::move(arguments)), _params(params) {}
 

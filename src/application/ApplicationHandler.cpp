@@ -3,7 +3,6 @@
 #include <chrono>
 #include <utility>
 
-#include "application/IApplication.h"
 #include "application/PrivateStart.h"
 #include "common/logging/FileSink.h"
 #include "common/params/CommandLineParams.h"
@@ -39,9 +38,11 @@ bool isClicked(const std::vector<std::string>& arguments, helper::ApplicationTyp
 
 } // namespace
 
-ApplicationHandler::ApplicationHandler(std::vector<std::string> arguments, helper::ApplicationType type)
+ApplicationHandler::ApplicationHandler(std::vector<std::string> arguments, helper::ApplicationType type,
+                                       IApplication::Factory createApplication)
     : _logger("ApplicationHandler"),
       _arguments(std::move(arguments)),
+      _createApplication(std::move(createApplication)),
       _turn(isClicked(_arguments, type) ? takeLauncherTurn() : nullptr),
       _startup(_arguments, type, _logger),
       _params(*_startup.params),
@@ -123,8 +124,8 @@ int ApplicationHandler::runApplication(ITaskScheduler& scheduler, QtCorePlatform
     const auto safeStore = createSafeStore(_params);
     auto connectionController = surroundings::createServersLink(_logger, scheduler, platform, _startup.type);
 
-    const auto application = IApplication::create(_arguments, scheduler, _params, platform, _environment,
-                                                  *safeStore, std::move(connectionController));
+    const auto application = _createApplication(_arguments, scheduler, _params, platform, _environment,
+                                                *safeStore, std::move(connectionController));
     logging.messageEngine()->setMessageHandler(application.get());
     int result = 1;
     if (application->start()) {

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "application/IApplication.h"
 #include "application/Registration.h"
 #include "application/StartupParameters.h"
 #include "common/events/EventBus.h"
@@ -14,10 +15,6 @@
 #include "common/tasks/ITaskScheduler.h"
 #include "qt-platform/QtCorePlatform.h"
 #include "system/ProcessMutex.h"
-
-namespace extension {
-class EventLoopEnvironment;
-}
 
 namespace common {
 
@@ -30,7 +27,8 @@ class LoggingSetup;
 // process.
 class ApplicationHandler {
 public:
-    ApplicationHandler(std::vector<std::string> arguments, helper::ApplicationType type);
+    ApplicationHandler(std::vector<std::string> arguments, helper::ApplicationType type,
+                       IApplication::Factory createApplication);
     ~ApplicationHandler();
 
     // Call it once. Returns the exit code of the process.
@@ -51,6 +49,7 @@ private:
 
     Logger _logger;
     const std::vector<std::string> _arguments;
+    const IApplication::Factory _createApplication;
     const std::unique_ptr<ProcessMutex> _turn;
     StartupParameters _startup;
     Params& _params;

@@ -54,22 +54,10 @@ public:
     virtual std::unique_ptr<interprocess::IIpcController> createIpcController(
         ITaskScheduler& scheduler, IIpcQtSocketPlugin* socketPlugin, const std::string& name) = 0;
 
-    // Each entry point fills in the factory of its own application before it runs the process.
-    static std::function<std::unique_ptr<IApplication>(const Arguments&, ITaskScheduler&, IParams&,
-                                                       IQtPlatform&)>
-        createDelegate;
-    static std::function<std::unique_ptr<IApplication>(
+    using Factory = std::function<std::unique_ptr<IApplication>(
         const Arguments&, ITaskScheduler&, IParams&, QtCorePlatform&,
         const std::shared_ptr<extension::EventLoopEnvironment>&, ISafeStore&,
-        std::unique_ptr<IConnectionController>)>
-        extendedCreateDelegate;
-
-    static std::unique_ptr<IApplication> create(const Arguments& arguments, ITaskScheduler& scheduler,
-                                                IParams& params, IQtPlatform& platform);
-    static std::unique_ptr<IApplication> create(
-        const Arguments& arguments, ITaskScheduler& scheduler, IParams& params, QtCorePlatform& platform,
-        const std::shared_ptr<extension::EventLoopEnvironment>& environment, ISafeStore& safeStore,
-        std::unique_ptr<IConnectionController> connectionController);
+        std::unique_ptr<IConnectionController>)>;
 };
 
 } // namespace common

@@ -17,25 +17,15 @@
 
 namespace {
 
-using Factory = decltype(common::IApplication::extendedCreateDelegate);
-
-int runMainProcess(helper::ApplicationType type, Factory createApplication) {
+template <typename Application>
+int runMainProcess(helper::ApplicationType type) {
     CoInitialize(nullptr);
-    common::IApplication::extendedCreateDelegate = std::move(createApplication);
-    common::ApplicationHandler handler(common::util::getCommandLineArguments(), type);
+    common::ApplicationHandler handler(common::util::getCommandLineArguments(), type, [](auto&&... parts) {
+        return std::make_unique<Application>(std::forward<decltype(parts)>(parts)...);
+    });
     const int result = handler.run();
     CoUninitialize();
     return result;
-}
-
-template <typename Application>
-std::unique_ptr<common::IApplication> makeApplication(
-    const common::IApplication::Arguments& arguments, common::ITaskScheduler& scheduler,
-    common::IParams& params, QtCorePlatform& platform,
-    const std::shared_ptr<extension::EventLoopEnvironment>& environment, common::ISafeStore& safeStore,
-    std::unique_ptr<common::IConnectionController> connectionController) {
-    return std::make_unique<Application>(arguments, scheduler, params, platform, environment, safeStore,
-                                         std::move(connectionController));
 }
 
 bool isClickedInSession() {
@@ -47,14 +37,12 @@ bool isClickedInSession() {
 int SV_ServiceWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
     const auto elsewhere = common::startInPrivateFolder(common::util::getCommandLineArguments());
     if (elsewhere) return *elsewhere;
-    return runMainProcess(helper::ApplicationType::Attended,
-                          makeApplication<solvane::service::ServiceApplication>);
+    return runMainProcess<solvane::service::ServiceApplication>(helper::ApplicationType::Attended);
 }
 int SV_UnattendedWinMain(HINSTANCE instance, HINSTANCE previous, LPSTR commandLine, int show) {
     // A customer who clicks this program in a session's folder wants the session.
     if (isClickedInSession()) return SV_ServiceWinMain(instance, previous, commandLine, show);
-    return runMainProcess(helper::ApplicationType::Unattended,
-                          makeApplication<solvane::unattended::UnattendedApplication>);
+    return runMainProcess<solvane::unattended::UnattendedApplication>(helper::ApplicationType::Unattended);
 }
 int SV_UnattendedRemoverWinMain(HINSTANCE, HINSTANCE, LPSTR, int) {
     // This program also lies in every download. There it would remove the customer's files.

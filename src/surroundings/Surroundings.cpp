@@ -23,11 +23,11 @@ std::unique_ptr<common::IConnectionController> createServersLink(common::ILogger
     return common::createConnectionController(logger, scheduler, platform, type);
 }
 
-IAppletUiProvider* reachWindows(IAppletUiProvider* windows) {
+IAppletUiProvider& reachWindows(IAppletUiProvider& windows) {
     return windows;
 }
 
-IUnattendedUiProvider* reachTray(IUnattendedUiProvider* tray) {
+IUnattendedUiProvider& reachTray(IUnattendedUiProvider& tray) {
     return tray;
 }
 

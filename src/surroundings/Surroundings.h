@@ -28,10 +28,9 @@ std::unique_ptr<common::IConnectionController> createServersLink(common::ILogger
                                                                  common::ITaskScheduler& scheduler,
                                                                  QtCorePlatform& platform,
                                                                  helper::ApplicationType type);
-// The customer's windows, for the main process.
-IAppletUiProvider* reachWindows(IAppletUiProvider* windows);
-// The agent's tray icon.
-IUnattendedUiProvider* reachTray(IUnattendedUiProvider* tray);
+// The customer's windows and the agent's tray icon, as their process reaches them.
+IAppletUiProvider& reachWindows(IAppletUiProvider& windows);
+IUnattendedUiProvider& reachTray(IUnattendedUiProvider& tray);
 // The caller releases it.
 qdmmedialib::IZizovIzovevIdi* createMediaLibrary();
 std::unique_ptr<IQDMTerminalInputServer> createInputServer();

@@ -44,14 +44,14 @@ std::unique_ptr<common::IConnectionController> createServersLink(common::ILogger
         common::createConnectionController(logger, scheduler, platform, type), scheduler);
 }
 
-IAppletUiProvider* reachWindows(IAppletUiProvider* windows) {
+IAppletUiProvider& reachWindows(IAppletUiProvider& windows) {
     static std::unique_ptr<testport::Windows> reached;
-    reached = windows ? std::make_unique<testport::Windows>(*windows) : nullptr;
-    return reached.get();
+    reached = std::make_unique<testport::Windows>(windows);
+    return *reached;
 }
 
-IUnattendedUiProvider* reachTray(IUnattendedUiProvider* tray) {
-    if (tray) testport::playUserOf(*tray);
+IUnattendedUiProvider& reachTray(IUnattendedUiProvider& tray) {
+    testport::playUserOf(tray);
     return tray;
 }
 

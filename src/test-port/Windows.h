@@ -13,16 +13,13 @@ public:
     explicit Windows(IAppletUiProvider& windows);
 
     // IAppletUiProvider
-    void setOpenChatHandler(std::function<void()> handler) override {
-        _windows.setOpenChatHandler(std::move(handler));
-    }
     void setCloseable(Closeable* closeable) override;
     void setTitle(const std::string& title) override { _windows.setTitle(title); }
     void showProxyCredentialsDialog(
-        const std::wstring& user, const std::wstring& password, const std::string& description,
+        const std::wstring& refusedUser, const std::string& description,
         std::function<void(bool cancelled, const std::wstring& user, const std::wstring& password)> onResult)
         override {
-        _windows.showProxyCredentialsDialog(user, password, description, std::move(onResult));
+        _windows.showProxyCredentialsDialog(refusedUser, description, std::move(onResult));
     }
     void showUnattendedPermissionDialog(const std::string& agentName,
                                         std::function<void(bool allowed, bool timedOut)> onResult) override {

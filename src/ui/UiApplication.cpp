@@ -31,7 +31,7 @@ bool isMainProcess(const std::string& name) {
 } // namespace
 
 UiApplication::UiApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params,
-                             IAppletUiProvider* provider, IQtPlatform& platform)
+                             IAppletUiProvider& provider, IQtPlatform& platform)
     : Application(std::move(arguments), params),
       _scheduler(scheduler),
       _taskQueue(scheduler.createTaskQueue("UiAppTask")),
@@ -72,10 +72,6 @@ bool UiApplication::start() {
     _ipcController->addObserver(this);
     _ipcController->start();
     _ipcController->connectToService(helper::toString(Kind::Attended), [](bool) {});
-    if (!_provider) {
-        _logger.error("Ui provider could not be created properly.");
-        return false;
-    }
     showWindows();
     return true;
 }
@@ -83,22 +79,22 @@ bool UiApplication::start() {
 void UiApplication::showWindows() {
     const auto title = _params.getValue(param::Title, productTitle);
     // Qt adds the product's name to every title.
-    _provider->setTitle(title == productTitle ? std::string() : title);
-    _provider->setCloseable(this);
-    _provider->setOpenChatHandler([this] { later([this] { wireChatWindow(); }); });
+    _provider.setTitle(title == productTitle ? std::string() : title);
+    _provider.setCloseable(this);
     // Without later(): a pause must not wait for work that a technician has caused.
-    _provider->setPauseHandler([this](bool isPaused) { pause(isPaused); });
+    _provider.setPauseHandler([this](bool isPaused) { pause(isPaused); });
     // The customer may have paused in earlier windows.
     TechnicianAccess known;
     known.isThere = known.isRefused = _word.stands(No::Refused);
-    _provider->showAccess(known);
+    _provider.showAccess(known);
 
     _clipboard = std::make_unique<Clipboard>(_scheduler.createTaskQueue("clipboard"));
     _clipboard->setDelegate(this);
-    _provider->setClipboardHandler([this] {
+    _provider.setClipboardHandler([this] {
         if (_clipboard) _clipboard->look();
     });
-    _uiController = std::make_unique<UiController>(*_provider, *_ipcController, *_taskQueue, _params);
+    _uiController = std::make_unique<UiController>(_provider, *_ipcController, *_taskQueue, _params);
+    _uiController->openChat();
 }
 
 void UiApplication::pause(bool isPaused) {
@@ -106,25 +102,6 @@ void UiApplication::pause(bool isPaused) {
     tellMainProcess(
         ScreenShare{isPaused ? ScreenShareState::CustomerPaused : ScreenShareState::CustomerResumed});
     if (isPaused) tellProcessChecker(*_ipcController);
-}
-
-void UiApplication::wireChatWindow() {
-    auto& window = *_provider->getChatWindow();
-    window.showAndRaise();
-    window.setSendMessageHandler(
-        [this](const std::string& text) { later([this, text] { _uiController->write(text); }); });
-    window.keepDraft(_uiController->draft(), [this](const std::string& text) {
-        later([this, text] { _uiController->keepDraft(text); });
-    });
-    _uiController->showUnsentLines();
-    window.setSendFileHandler(
-        [this](const std::string& path) { later([this, path] { _uiController->offerFile(path); }); });
-    window.getMessageContainer()->setFileCancelHandler(
-        [this](const std::string& guid) { later([this, guid] { _uiController->cancelFile(guid); }); });
-    window.getMessageContainer()->setFileDownloadHandler(
-        [this](const std::string& guid, const std::string& path, std::int64_t replacedTime) {
-            later([=] { _uiController->takeFile(guid, path, replacedTime); });
-        });
 }
 
 void UiApplication::later(std::function<void()> work) {
@@ -164,10 +141,10 @@ void UiApplication::heed(Kind service) {
         later([this, service, request] { setText(service, request); });
     });
     _messages.on<DiagCommand>(service, [this](const auto& diagnostics) { obey(diagnostics); });
-    _messages.on<TechnicianAccess>(service, [this](const auto& access) { _provider->showAccess(access); });
+    _messages.on<TechnicianAccess>(service, [this](const auto& access) { _provider.showAccess(access); });
     _messages.on<DisplayChanged>(service, [this](const auto& change) {
         _logger.debug("Redraw screen sharing indicator border");
-        _provider->showMonitors(change);
+        _provider.showMonitors(change);
     });
     heedEnd(service);
 }
@@ -201,16 +178,16 @@ void UiApplication::onClipboardTextChanged(const std::string& text, std::int64_t
 void UiApplication::close(UiCloseType type) {
     if (_isDestroyed) return;
     if (type == UiCloseType::EndSession) {
-        return _provider->showEndSessionConfirmationDialog([this](bool isConfirmed) {
+        return _provider.showEndSessionConfirmationDialog([this](bool isConfirmed) {
             if (isConfirmed && !_isDestroyed) endSession();
         });
     }
-    _provider->getChatWindow()->getMessageContainer()->hideNotificationIcon();
+    _provider.getChatWindow()->getMessageContainer()->hideNotificationIcon();
     later([this] { quit(); });
 }
 
 void UiApplication::endSession() {
-    _provider->getChatWindow()->getMessageContainer()->hideNotificationIcon();
+    _provider.getChatWindow()->getMessageContainer()->hideNotificationIcon();
     _word.add(No::Ended);
     tellMainProcess(CustomerCloseRequest{false});
     tellProcessChecker(*_ipcController);
@@ -233,7 +210,6 @@ void UiApplication::destroy() {
         BOOST_ASSERT_MSG(false, "UiApplication already destroyed!");
         return;
     }
-    _uiController.reset();
     _clipboard.reset();
     if (_ipcController) {
         _ipcController->removeObserver(this);

@@ -23,9 +23,9 @@ class UiApplication final : public common::Application,
                             private IClipboardDelegate,
                             private interprocess::IIpcControllerClient {
 public:
-    // Without a provider, the application does not start.
+    // All must outlive the object, but for the windows.
     UiApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params,
-                  IAppletUiProvider* provider, IQtPlatform& platform);
+                  IAppletUiProvider& provider, IQtPlatform& platform);
     ~UiApplication() override;
 
     // False when another process shows the windows of this installation.
@@ -51,7 +51,6 @@ private:
     void showWindows();
     void pause(bool isPaused);
     void endSession();
-    void wireChatWindow();
     void setText(const Kind& from, const interprocess::ipcmessages::SetTextClipboardRequest& request);
     void obey(const interprocess::ipcmessages::DiagCommand& diagnostics) const;
     void tellMainProcess(const interprocess::ipcmessages::IpcMessage& message);
@@ -62,7 +61,7 @@ private:
     common::Logger _logger{"UiApplication"};
     common::ITaskScheduler& _scheduler;
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
-    IAppletUiProvider* const _provider;
+    IAppletUiProvider& _provider;
     IQtPlatform& _platform;
     std::optional<common::ProcessMutex> _instance;
     interprocess::IpcMessageHandlers _messages;

@@ -49,19 +49,15 @@ void tellProcessChecker(interprocess::IIpcController& links) {
 
 UiController::UiController(IAppletUiProvider& provider, interprocess::IIpcController& ipcController,
                            common::ITaskQueue& queue, const common::IParams& params)
-    : _provider(provider),
-      _ipcController(ipcController),
-      _outbox(ipcController, queue, params),
-      _answers(std::make_shared<interprocess::IIpcController*>(&ipcController)) {
+    : _provider(provider), _ipcController(ipcController), _outbox(ipcController, queue, params) {
     for (const auto service : mainProcesses) {
         heed(service);
         heedQuestions(service);
     }
     _ipcController.addObserver(this);
-    _provider.setQuestionsHandler([answers = std::weak_ptr(_answers)](bool areOpen) {
-        if (const auto controller = answers.lock())
-            (*controller)
-                ->send(ApplicationType::Attended, persistence::json_serialize(QuestionsOnScreen{areOpen}));
+    _provider.setQuestionsHandler([this](bool areOpen) {
+        _ipcController.send(ApplicationType::Attended,
+                            persistence::json_serialize(QuestionsOnScreen{areOpen}));
     });
 }
 
@@ -69,9 +65,22 @@ UiController::~UiController() {
     _ipcController.removeObserver(this);
 }
 
-void UiController::write(const std::string& text) {
-    _outbox.write(text);
+void UiController::openChat() {
+    auto& window = *_provider.getChatWindow();
+    auto& messages = *window.getMessageContainer();
+    window.showAndRaise();
     showUnsentLines();
+    window.keepDraft(_outbox.draft(), [this](const std::string& text) { _outbox.keepDraft(text); });
+    window.setSendMessageHandler([this](const std::string& text) {
+        _outbox.write(text);
+        showUnsentLines();
+    });
+    window.setSendFileHandler([this](const std::string& path) { _outbox.offerFile(path); });
+    messages.setFileCancelHandler([this](const std::string& guid) { _outbox.cancelFile(guid); });
+    messages.setFileDownloadHandler(
+        [this](const std::string& guid, const std::string& path, std::int64_t replacedTime) {
+            _outbox.takeFile(guid, path, replacedTime);
+        });
 }
 
 void UiController::showUnsentLines() {
@@ -105,16 +114,15 @@ void UiController::heed(Kind service) {
 }
 
 void UiController::heedQuestions(Kind service) {
-    const auto answer = [service, answers = std::weak_ptr(_answers)](const IpcMessage& record) {
-        if (const auto controller = answers.lock())
-            (*controller)->send(service, persistence::json_serialize(record));
+    const auto answer = [this, service](const IpcMessage& record) {
+        _ipcController.send(service, persistence::json_serialize(record));
     };
     _messages.on<ProxyPasswordRequest>(service, [this, answer](const auto& request) {
         // If the same proxy asks again, it has refused the last answer.
         _provider.showProxyCredentialsDialog(
-            (*_proxyUsers)[request.description], {}, request.description,
-            [answer, request, users = _proxyUsers](bool cancelled, const auto& user, const auto& password) {
-                if (!cancelled) (*users)[request.description] = user;
+            _proxyUsers[request.description], request.description,
+            [this, answer, request](bool cancelled, const auto& user, const auto& password) {
+                if (!cancelled) _proxyUsers[request.description] = user;
                 answer(ProxyPasswordResponse{request.from, user, password, cancelled, request.description});
             });
     });
@@ -127,13 +135,11 @@ void UiController::heedQuestions(Kind service) {
     _messages.on<RemoteControlPermissionRequest>(service, [this, answer](const auto& request) {
         _provider.showRemoteControlPermissionDialog(
             request.agentName, request.isSilenceNo,
-            [answer, answers = std::weak_ptr(_answers), id = request.questionId](bool allowed,
-                                                                                 bool timedOut) {
+            [this, answer, id = request.questionId](bool allowed, bool timedOut) {
                 // Written to the disk first: a main process that hangs would forget the answer.
                 consent::CustomersWord().answer(allowed);
                 answer(RemoteControlPermissionResponse{!allowed, timedOut, id});
-                if (const auto controller = answers.lock(); controller && !allowed)
-                    tellProcessChecker(**controller);
+                if (!allowed) tellProcessChecker(_ipcController);
             });
     });
     _messages.on<FileBrowserPermissionRequest>(service, [this, answer](const auto& request) {

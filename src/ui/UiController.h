@@ -1,7 +1,6 @@
 #pragma once
 
 #include <map>
-#include <memory>
 #include <optional>
 #include <set>
 #include <string>
@@ -27,21 +26,13 @@ void tellProcessChecker(interprocess::IIpcController& links);
 // Shows what the main process tells and asks, and sends it the customer's answers.
 class UiController final : private interprocess::IIpcControllerClient {
 public:
-    // All but the parameters must outlive the object.
+    // All but the windows and the parameters must outlive the object.
     UiController(IAppletUiProvider& provider, interprocess::IIpcController& ipcController,
                  common::ITaskQueue& queue, const common::IParams& params);
     ~UiController() override;
 
-    void write(const std::string& text);
-    // The customer's lines and their draft, also those from earlier windows.
-    void showUnsentLines();
-    std::string draft() const { return _outbox.draft(); }
-    void keepDraft(const std::string& text) { _outbox.keepDraft(text); }
-    void offerFile(const std::string& path) { _outbox.offerFile(path); }
-    void takeFile(const std::string& guid, const std::string& path, std::int64_t replacedTime) {
-        _outbox.takeFile(guid, path, replacedTime);
-    }
-    void cancelFile(const std::string& guid) { _outbox.cancelFile(guid); }
+    // With what the customer has written in earlier windows.
+    void openChat();
 
 private:
     using Kind = helper::ApplicationType;
@@ -52,6 +43,7 @@ private:
 
     void heed(Kind service);
     void heedQuestions(Kind service);
+    void showUnsentLines();
     void handleChatMessage(const interprocess::ipcmessages::ChatMessage& message);
     void handleSystemMessage(const interprocess::ipcmessages::SystemMessage& message);
     void handleFileTransferItem(const interprocess::ipcmessages::FileTransferItem& item);
@@ -72,10 +64,7 @@ private:
     std::optional<interprocess::ipcmessages::SystemMessage> _lastSystemMessage;
     std::optional<interprocess::ipcmessages::AttendedConnectionState::State> _connectionState;
     // The user that the customer has entered for each proxy.
-    const std::shared_ptr<std::map<std::string, std::wstring>> _proxyUsers =
-        std::make_shared<std::map<std::string, std::wstring>>();
-    // Empty once the controller has gone, when a question may still be answered.
-    const std::shared_ptr<interprocess::IIpcController*> _answers;
+    std::map<std::string, std::wstring> _proxyUsers;
 };
 
 } // namespace solvane::ui

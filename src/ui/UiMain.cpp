@@ -1,5 +1,7 @@
 #include "ui/UiMain.h"
 
+#include <optional>
+
 #include "common/CommandLine.h"
 #include "common/Folders.h"
 #include "common/RegKey.h"
@@ -18,6 +20,7 @@
 #include "telemetry/LoggingSetup.h"
 #include "text/Text.h"
 #include "ui/UiApplication.h"
+#include "widgets/AppletUiProvider.h"
 #include "widgets/QtUiPlatform.h"
 #include "widgets/WindowApplication.h"
 #include "widgets/theme/UiTheme.h"
@@ -63,19 +66,12 @@ int runApplication(const std::vector<std::string>& arguments, common::Params& pa
     options.chatEnabled = params.getBool(param::ChatEnabled, false);
     options.chatMessageSendingDisabled = params.getBool(param::ChatMessageSendingDisabled, false);
     options.applicationType = static_cast<helper::ApplicationType>(params.getInt(param::ApplicationType, 0));
-    platform.createAppletUiProvider(options);
 
-    common::IApplication::createDelegate = [&](const auto& ownArguments, auto& ownScheduler, auto& ownParams,
-                                               IQtPlatform& sockets) {
-        return std::make_unique<UiApplication>(ownArguments, ownScheduler, ownParams,
-                                               surroundings::reachWindows(platform.getAppletUiProvider()),
-                                               sockets);
-    };
-    const auto application = common::IApplication::create(arguments, *scheduler, params, platform);
-    const int result = application->start() ? scheduler->run(arguments) : 1;
     // The windows go before the application, which hears their clicks.
-    platform.removeAppletUiProvider();
-    return result;
+    std::optional<UiApplication> application;
+    AppletUiProvider windows(options);
+    application.emplace(arguments, *scheduler, params, surroundings::reachWindows(windows), platform);
+    return application->start() ? scheduler->run(arguments) : 1;
 }
 
 } // namespace

@@ -41,13 +41,12 @@ private:
 TEST_CASE("a process ends with 1 when its application can't start, and else with 0") {
     const TestMachine machine;
     const bool canStart = GENERATE(false, true);
-    common::IApplication::extendedCreateDelegate = [&](const auto& arguments, auto& scheduler, auto& params,
-                                                       auto&&...) {
-        return std::make_unique<BriefApplication>(arguments, params, scheduler, canStart);
-    };
     common::ApplicationHandler handler(
         {"ApplicationTest", "-RegisteredProcess", "-WorkFolder", machine.folder().string()},
-        helper::ApplicationType::Attended);
+        helper::ApplicationType::Attended,
+        [&](const auto& arguments, auto& scheduler, auto& params, auto&&...) {
+            return std::make_unique<BriefApplication>(arguments, params, scheduler, canStart);
+        });
     CHECK(handler.run() == (canStart ? 0 : 1));
 }
 

@@ -20,11 +20,10 @@ struct Links : interprocess::IIpcController {
 };
 
 struct Windows final : IAppletUiProvider {
-    void setOpenChatHandler(std::function<void()>) override {}
     void setCloseable(Closeable*) override {}
     void setTitle(const std::string&) override {}
     void showProxyCredentialsDialog(
-        const std::wstring&, const std::wstring&, const std::string&,
+        const std::wstring&, const std::string&,
         std::function<void(bool, const std::wstring&, const std::wstring&)>) override {}
     void showUnattendedPermissionDialog(const std::string&, std::function<void(bool, bool)>) override {}
     void showRemoteControlPermissionDialog(const std::string&, bool,

@@ -62,7 +62,7 @@ TEST_CASE_METHOD(WindowsFixture, "the service hears of every question that the c
 
     // Who has asked is gone. The customer still wants to leave.
     windows.showUnattendedPermissionDialog("Alex", answer("access"));
-    windows.showProxyCredentialsDialog({}, {}, "proxy", [](bool, const auto&, const auto&) {});
+    windows.showProxyCredentialsDialog({}, "proxy", [](bool, const auto&, const auto&) {});
     windows.showEndSessionConfirmationDialog(answer("end"));
     CHECK(happens() == "some, some, some, ");
     windows.withdrawQuestions();
@@ -144,7 +144,7 @@ TEST_CASE_METHOD(WindowsFixture,
     AppletUiProvider windows({true, false, helper::ApplicationType::Unattended});
     windows.setQuestionsHandler([&](bool are) { areOpen = are; });
     const auto ask = [&] {
-        windows.showProxyCredentialsDialog({}, {}, "proxy", [&](auto...) { isAnswered = true; });
+        windows.showProxyCredentialsDialog({}, "proxy", [&](auto...) { isAnswered = true; });
         settle();
         REQUIRE(areOpen);
     };
@@ -173,7 +173,7 @@ TEST_CASE_METHOD(WindowsFixture,
     bool areOpen = false;
     AppletUiProvider windows({true, false, helper::ApplicationType::Unattended});
     windows.setQuestionsHandler([&](bool are) { areOpen = are; });
-    windows.showProxyCredentialsDialog({}, {}, "proxy", [](auto...) {});
+    windows.showProxyCredentialsDialog({}, "proxy", [](auto...) {});
     settle();
     REQUIRE(areOpen);
     auto* const question = findQuestion("ProxyCredentialsDialog");

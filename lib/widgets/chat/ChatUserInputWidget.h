@@ -3,7 +3,6 @@
 #include <functional>
 #include <string>
 
-#include <QDeadlineTimer>
 #include <QDialog>
 #include <QPointer>
 #include <QTextEdit>

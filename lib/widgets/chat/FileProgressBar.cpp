@@ -1,8 +1,7 @@
 #include "widgets/chat/FileProgressBar.h"
 
 #include <QPainter>
-
-#include "widgets/Drawing.h"
+#include <QPainterPath>
 
 namespace {
 
@@ -50,7 +49,9 @@ void FileProgressBar::hideEvent(QHideEvent* event) {
 void FileProgressBar::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setClipPath(roundedRectPath(rect(), {radius, radius, radius, radius}));
+    QPainterPath outline;
+    outline.addRoundedRect(rect(), radius, radius);
+    painter.setClipPath(outline);
     painter.drawTiledPixmap(QRectF(rect()), _background, {_step * stepWidth, 0});
 
     const QRect done(0, 0, width() * _percent / 100, height());

@@ -3,14 +3,12 @@
 #include <algorithm>
 #include <utility>
 
-#include <QApplication>
 #include <QCloseEvent>
 #include <QGuiApplication>
 #include <QHBoxLayout>
 #include <QScreen>
 #include <QScrollBar>
 #include <QVBoxLayout>
-#include <QWindow>
 
 #include "widgets/Appearance.h"
 #include "widgets/Drawing.h"
@@ -18,7 +16,6 @@
 #include "widgets/IncomingWork.h"
 #include "widgets/Room.h"
 #include "widgets/Texts.h"
-#include "widgets/chat/ChatMetrics.h"
 #include "widgets/chat/ChatText.h"
 
 namespace {

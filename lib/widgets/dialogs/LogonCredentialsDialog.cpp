@@ -7,22 +7,10 @@
 #include "widgets/dialogs/Notice.h"
 #include "winbase.h"
 
-LogonCredentialsDialog::LogonCredentialsDialog(ResultHandler onResult)
-    : EntryDialog(nullptr),
-      _onResult(std::move(onResult)),
-      _user((addText(tr("QMSG_LOGON_TITLE")), addEntry(tr("QMSG_UIUSER"), "userLineEdit"))),
-      _password(addPassword(tr("QMSG_UIPASS"))) {
-    // The same words as in the menu: the password is stored for later.
-    setWindowTitle(
-        QCoreApplication::translate("QAction", "QMSG_UNATTENDED_POPUP_STORE_CREDENTIALS").remove("..."));
-    _user->setEnabled(false);
-    _user->setText(getOsUserNameWithDomain());
-    addButtons(tr("QMSG_OK"), tr("QMSG_CANCEL"));
-}
+namespace {
 
-LogonCredentialsDialog::~LogonCredentialsDialog() = default;
-
-QString LogonCredentialsDialog::getOsUserNameWithDomain() {
+// "DOMAIN\user"; empty when Windows does not know.
+QString getOsUserNameWithDomain() {
     wchar_t name[259];
     DWORD length = std::size(name);
     if (GetUserNameExW(NameSamCompatible, name, &length)) return QString::fromWCharArray(name);
@@ -30,7 +18,8 @@ QString LogonCredentialsDialog::getOsUserNameWithDomain() {
     return {};
 }
 
-bool LogonCredentialsDialog::validateOsUserNameAndPassword(const QString& user, const QString& password) {
+// A name without a domain is never accepted. May have to ask the network.
+bool validateOsUserNameAndPassword(const QString& user, const QString& password) {
     const auto parts = user.split('\\');
     if (parts.size() < 2) {
         qDebug("Username was empty while validating for auto logon credentials.");
@@ -45,6 +34,23 @@ bool LogonCredentialsDialog::validateOsUserNameAndPassword(const QString& user, 
     CloseHandle(token);
     return true;
 }
+
+} // namespace
+
+LogonCredentialsDialog::LogonCredentialsDialog(ResultHandler onResult)
+    : EntryDialog(nullptr),
+      _onResult(std::move(onResult)),
+      _user((addText(tr("QMSG_LOGON_TITLE")), addEntry(tr("QMSG_UIUSER"), "userLineEdit"))),
+      _password(addPassword(tr("QMSG_UIPASS"))) {
+    // The same words as in the menu: the password is stored for later.
+    setWindowTitle(
+        QCoreApplication::translate("QAction", "QMSG_UNATTENDED_POPUP_STORE_CREDENTIALS").remove("..."));
+    _user->setEnabled(false);
+    _user->setText(getOsUserNameWithDomain());
+    addButtons(tr("QMSG_OK"), tr("QMSG_CANCEL"));
+}
+
+LogonCredentialsDialog::~LogonCredentialsDialog() = default;
 
 void LogonCredentialsDialog::confirm() {
     const auto password = _password->text();

@@ -18,11 +18,6 @@ public:
     // Waits for a check that is under way.
     ~LogonCredentialsDialog() override;
 
-    // "DOMAIN\user"; empty when Windows does not know.
-    static QString getOsUserNameWithDomain();
-    // A name without a domain is never accepted. May have to ask the network.
-    static bool validateOsUserNameAndPassword(const QString& user, const QString& password);
-
     void done(int result) override;
 
 protected:

@@ -133,13 +133,9 @@ void UnattendedUiProvider::onActivated(QSystemTrayIcon::ActivationReason reason)
     if (reason != QSystemTrayIcon::Context && !_menu.isVisible()) _menu.popup(QCursor::pos());
 }
 
-QString UnattendedUiProvider::trayText(ConnectionState state) {
-    return fill(textOf("QMSG_UNATTENDED_CONNECTION_STATUS"), {textOf(keyOf(state))});
-}
-
 void UnattendedUiProvider::refresh() {
     if (!_status) return;
-    _status->setText(trayText(_connectionState));
+    _status->setText(fill(textOf("QMSG_UNATTENDED_CONNECTION_STATUS"), {textOf(keyOf(_connectionState))}));
     _credentials->setText(
         _hasCredentials ? QCoreApplication::translate("QAction", "QMSG_UNATTENDED_POPUP_CHANGE_CREDENTIALS")
                         : QCoreApplication::translate("QAction", "QMSG_UNATTENDED_POPUP_STORE_CREDENTIALS"));

@@ -29,8 +29,6 @@ public:
     void showAppletDownloadMessage(AppletDownloadStatus status) override;
     void hideTrayIcon() override;
 
-    static QString trayText(ConnectionState state);
-
 private:
     void setupTray();
     void showIcon();
