@@ -41,7 +41,7 @@ const char* toString(AttendedStopReasonType type) {
     return rowOf(type).name;
 }
 
-AttendedStopReason::AttendedStopReason(AttendedStopReasonType type) : BaseStopReason(type) {
+AttendedStopReason::AttendedStopReason(AttendedStopReasonType type) : type(type) {
     const auto& row = rowOf(type);
     uninstallNecessary = row.uninstall;
     cleanupNecessary = row.cleanup;

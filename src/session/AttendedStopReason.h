@@ -4,14 +4,6 @@
 
 namespace common {
 
-template <typename Type>
-struct BaseStopReason {
-    explicit BaseStopReason(Type type) : type(type) {}
-    virtual ~BaseStopReason() = default;
-
-    Type type;
-};
-
 // Parameters and telemetry hold these numbers.
 enum class AttendedStopReasonType : std::int32_t {
     None,
@@ -34,8 +26,10 @@ enum class AttendedStopReasonType : std::int32_t {
 const char* toString(AttendedStopReasonType type);
 
 // Why an attended session ends, and with that, what becomes of the client.
-struct AttendedStopReason final : BaseStopReason<AttendedStopReasonType> {
+struct AttendedStopReason {
     explicit AttendedStopReason(AttendedStopReasonType type);
+
+    AttendedStopReasonType type;
 
     // The process checker removes itself from the Windows services.
     bool uninstallNecessary = false;

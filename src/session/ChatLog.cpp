@@ -51,11 +51,8 @@ void ChatLog::load() {
             show(*file);
             continue;
         }
-        if (auto* const line = std::get_if<ChatMessage>(&*item)) {
-            line->history = true;
-            _kept.insert(line->messageId);
-        }
-        if (const auto* const notice = std::get_if<SystemMessage>(&*item)) _kept.insert(notice->messageId);
+        if (auto* const line = std::get_if<ChatMessage>(&*item)) line->history = true;
+        _kept.insert(idOf(*item));
         append(*item);
     }
     _firstNew = _items.size();

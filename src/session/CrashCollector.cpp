@@ -1,14 +1,12 @@
 #include "session/CrashCollector.h"
 
 #include <algorithm>
-#include <chrono>
 
 #include "common/Constants.h"
 #include "common/logging/TelemetryTags.h"
 #include "common/params/Parameters.h"
 #include "system/CrashHandler.h"
 #include "text/Number.h"
-#include "text/Text.h"
 
 namespace solvane::service {
 namespace {

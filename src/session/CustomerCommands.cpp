@@ -2,13 +2,11 @@
 
 #include "session/EncryptedString.h"
 #include "session/IncomingMessages.h"
-#include "session/MessageComposer.h"
 #include "session/ReceivedText.h"
 #include "session/SessionController.h"
 
 namespace solvane::service {
 
-using namespace messagecomposer;
 using Event = ISessionController::Event;
 using Client = ISessionControllerClient;
 

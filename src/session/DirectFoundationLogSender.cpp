@@ -41,7 +41,7 @@ DirectFoundationLogSender::~DirectFoundationLogSender() {
     _queue->finish([] {}, true);
 }
 
-std::string DirectFoundationLogSender::buildRecordsJson(const std::string& message) {
+std::string DirectFoundationLogSender::buildRecordsJson(const std::string& message) const {
     common::LogRecord record;
     record.app = "Service";
     record.processId = "0";
@@ -69,12 +69,12 @@ std::string DirectFoundationLogSender::buildRecordsJson(const std::string& messa
         .writeString("companyId", _params.getValue(param::CompanyId));
     document.AddMember("Records", records, allocator);
 
-    auto text = persistence::toJsonText(document);
-    if (text.empty()) _logger.error("Could not convert foundation message");
-    return text;
+    return persistence::toJsonText(document);
 }
 
-void DirectFoundationLogSender::sendEvents(const std::string& body) {
+void DirectFoundationLogSender::send(const std::string& message) {
+    const auto body = buildRecordsJson(message);
+    if (body.empty()) return _logger.error("Could not convert foundation message");
     keep(body);
     if (_monitoringUrl.empty()) return _logger.error("MonitoringUrl is empty");
     if (!common::isMonitoringAddress(_monitoringUrl)) return _logger.error("MonitoringUrl is forbidden");

@@ -29,11 +29,11 @@ public:
                               std::unique_ptr<common::ITaskQueue> queue);
     ~DirectFoundationLogSender();
 
-    // The body of a request with one event; empty when there is no way to write it.
-    std::string buildRecordsJson(const std::string& message);
-    void sendEvents(const std::string& body);
+    void send(const std::string& message);
 
 private:
+    // The body of a request with one event; empty when there is no way to write it.
+    std::string buildRecordsJson(const std::string& message) const;
     void sendNext();
     void onAnswer(unsigned status, const std::string& body);
     void keep(const std::string& body);

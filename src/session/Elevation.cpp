@@ -1,6 +1,5 @@
 #include "session/Elevation.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "application/AppHandlerExitCode.h"

@@ -70,13 +70,11 @@ public:
         Hold,
         ReceiveMediaMessage,
         SendMediaMessage,
-        ReconnectSession,
         SendTransferGuid,
         SendChatHistory,
         SendChatMessage,
         SendSystemMessageToUi,
         SendChatMessageToUi,
-        ReceiveChatMessage,
         SendHeartbeat,
         SendInputFailTrue,
         SendInputFailFalse,
@@ -111,10 +109,6 @@ public:
 
     virtual void startSession() = 0;
     virtual void stopSession(common::AttendedStopReasonType type) = 0;
-    // Returns when the last message is out, since the system may end this process at any moment. Other tasks
-    // run meanwhile.
-    virtual void stopSessionNow(common::AttendedStopReasonType type) = 0;
-    virtual void reconnectSession() = 0;
 
     // Chat. Times are in milliseconds since 1970.
     virtual void sendChatMessage(const std::string& text) = 0;

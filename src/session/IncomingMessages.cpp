@@ -1,7 +1,5 @@
 #include "session/IncomingMessages.h"
 
-#include <utility>
-
 #include "common/Constants.h"
 #include "common/logging/TelemetryTags.h"
 #include "session/SessionController.h"
@@ -11,7 +9,7 @@ namespace solvane::service {
 using namespace SolvaneProtocol;
 using Event = ISessionController::Event;
 
-IncomingMessages::IncomingMessages(SessionController& session, ISessionParams& params,
+IncomingMessages::IncomingMessages(SessionController& session, SessionParams& params,
                                    consent::TechnicianRights& rights, common::ILogger& logger)
     : _session(session),
       _params(params),

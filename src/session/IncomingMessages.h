@@ -1,7 +1,6 @@
 #pragma once
 
 #include <string>
-#include <vector>
 
 #include "common/logging/ILogger.h"
 #include "common/logging/MetricsCollector.h"
@@ -28,7 +27,7 @@ public:
     using SessionEventPayload = sessionevents::SessionEventPayload;
 
     // All must outlive the object.
-    IncomingMessages(SessionController& session, ISessionParams& params, consent::TechnicianRights& rights,
+    IncomingMessages(SessionController& session, SessionParams& params, consent::TechnicianRights& rights,
                      common::ILogger& logger);
 
     // A message that makes no sense is dropped, with a line in the log.
@@ -65,7 +64,7 @@ private:
     void showInChat(const SessionEventPayload& event, const std::string& technician, bool isHistory);
 
     SessionController& _session;
-    ISessionParams& _params;
+    SessionParams& _params;
     consent::TechnicianRights& _rights;
     common::ILogger& _logger;
     common::metrics::LocalSocketMetricsCollector _metrics;

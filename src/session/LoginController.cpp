@@ -244,6 +244,10 @@ void LoginController::onSessionControllerCheckV4Credentials(const std::shared_pt
     _guesses.take([this, key] { retrieveCredentials(key); });
 }
 
+bool LoginController::hasKeyCredentials() const {
+    return _safeStore.hasValue(credentialsStoredKey);
+}
+
 void LoginController::retrieveCredentials(const std::shared_ptr<EncryptedString>& key) {
     _logger.info("Retrieving V4 credentials...");
     const auto credentials = std::make_shared<SignIn>();

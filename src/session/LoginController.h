@@ -62,7 +62,7 @@ private:
     void injectStoredCredentials();
 
     // With a key.
-    bool hasKeyCredentials() const { return _safeStore.hasValue("VDKV4CredentialsStored"); }
+    bool hasKeyCredentials() const;
     void retrieveCredentials(const std::shared_ptr<EncryptedString>& key);
     void keepKeyCredentials(const SignIn& credentials);
     std::wstring readKeyCredential(const char* key) const;

@@ -124,9 +124,8 @@ Bytes ComposeMediaSessionMessage(const std::string& sessionId, const std::string
         builder, sessionId, CreateMediaSessionMessage(builder, MediaSessionMessageValue::MediaSignal, value));
 }
 
-Bytes ComposeSendCustomerScreenShareCommand(const std::string& sessionId,
-                                            CustomerScreenSharingCommand command, RemoteAccessType type) {
-    const bool isPaused = command == CustomerScreenSharingCommand::Paused;
+Bytes ComposeSendCustomerScreenShareCommand(const std::string& sessionId, bool isPaused,
+                                            RemoteAccessType type) {
     Builder builder;
     const auto table =
         isPaused ? CreatePauseScreenShare(builder).Union() : CreateResumeScreenShare(builder).Union();

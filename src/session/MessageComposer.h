@@ -35,9 +35,8 @@ Bytes ComposeCustomerRebooting(const std::string& sessionId);
 Bytes ComposeCustomerEndedSession(const std::string& sessionId);
 Bytes ComposeChatMessage(const std::string& sessionId, const std::string& text);
 Bytes ComposeMediaSessionMessage(const std::string& sessionId, const std::string& signal);
-enum class CustomerScreenSharingCommand { Paused, Resumed };
-Bytes ComposeSendCustomerScreenShareCommand(const std::string& sessionId,
-                                            CustomerScreenSharingCommand command, RemoteAccessType type);
+Bytes ComposeSendCustomerScreenShareCommand(const std::string& sessionId, bool isPaused,
+                                            RemoteAccessType type);
 
 // How things stand on this side.
 // Empty for a number that JSON can't express.

@@ -2,7 +2,7 @@
 
 #include <rapidjson/document.h>
 
-#include <algorithm>
+#include <tuple>
 
 #include "common/Constants.h"
 #include "common/ParseJson.h"

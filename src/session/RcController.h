@@ -2,7 +2,6 @@
 
 #include <functional>
 #include <string>
-#include <tuple>
 
 #include "common/logging/Logger.h"
 #include "common/logging/MetricsCollector.h"

@@ -14,13 +14,10 @@ class RemoteControlPauses {
 public:
     using Reason = SolvaneProtocol::RemoteControlPauseReason;
 
-    // False when nothing changes.
-    bool set(Reason reason, bool holds) {
+    void set(Reason reason, bool holds) {
         const auto found = std::find(_reasons.begin(), _reasons.end(), reason);
-        const bool isKnown = found != _reasons.end();
-        if (isKnown == holds) return false;
-        isKnown ? void(_reasons.erase(found)) : _reasons.push_back(reason);
-        return true;
+        if (holds && found == _reasons.end()) _reasons.push_back(reason);
+        if (!holds && found != _reasons.end()) _reasons.erase(found);
     }
 
     std::optional<Reason> latest() const {

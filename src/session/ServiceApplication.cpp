@@ -1,9 +1,8 @@
 #include "session/ServiceApplication.h"
 
+#include <algorithm>
 #include <chrono>
 #include <filesystem>
-#include <fstream>
-#include <set>
 #include <utility>
 
 #include "common/AllowedHosts.h"
@@ -11,15 +10,11 @@
 #include "common/Constants.h"
 #include "common/Folders.h"
 #include "common/logging/TelemetryTags.h"
-#include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
 #include "network/INetworkFactory.h"
 #include "network/proxy/INetworkConnectivity.h"
 #include "remote-control/RCApplication.h"
-#include "system/AgentPrograms.h"
-#include "system/ApplicationLauncher.h"
 #include "system/ClientProcess.h"
-#include "system/ProcessState.h"
 #include "system/SystemInformation.h"
 #include "text/Random.h"
 #include "text/Text.h"
@@ -84,7 +79,7 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _rights(_answers.content(), _sessionParams.hasCustomer()),
       _ipcController(createIpcController(scheduler, &platform, helper::toString(ApplicationType::Attended))),
       _processManager(interprocess::IProcessManager::create(*_ipcController, params, scheduler)),
-      _fileManager(_sessionParams.getFileTransferUrl(), platform, scheduler),
+      _fileManager(params.getValue(param::FileTransferUrl), platform, scheduler),
       _session(scheduler, std::move(connectionController), _sessionParams, _rights, _answers.content(),
                _chat.content(), *_ipcController, _fileManager),
       _logSender(*environment, params, scheduler.createTaskQueue("DirectFoundationLogSender")),
@@ -108,7 +103,8 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
     setProxyHandlers(*environment->networkFactory()->GetNetworkConnectivity());
     addMessages();
     // The PIN may come from the command line. The next start finds it in the file.
-    if (const auto pin = _sessionParams.getPinCode(); !pin.empty()) _sessionParams.setPinCode(pin);
+    if (const auto pin = _params.getValue(param::PinCode); !pin.empty())
+        _params.setValue(param::PinCode, pin);
     _session.addObserver(this);
 }
 
@@ -217,14 +213,13 @@ bool ServiceApplication::start() {
 }
 
 void ServiceApplication::initSession() {
-    constexpr int created = 201;
     _initializer = std::make_unique<SessionInitializer>(
         _platform, *_ipcController, _scheduler.createTaskQueue("SessionInitializer"),
         [this] { _session.notify(&ISessionControllerClient::onSessionControllerConnecting, false); });
     const bool isRequested = _initializer->requestSessionParameters(
-        _sessionParams.getWebsiteUrl(), _sessionParams.getPinCode(),
-        [this](int status, const std::string& websocketUrl, const std::string& sessionId) {
-            if (status != created) return onNoSession();
+        _params.getValue(param::WebsiteUrl), _params.getValue(param::PinCode),
+        [this](const std::string& websocketUrl, const std::string& sessionId) {
+            if (sessionId.empty()) return onNoSession();
             _sessionParams.setWebsocketUrl(websocketUrl);
             _sessionParams.setSessionId(sessionId);
             _session.startSession();
@@ -249,8 +244,7 @@ void ServiceApplication::onLocalSocketMessage(const std::string& error) {
         // The technician reads this message. With the session's number they could pass for the customer.
         _session.eventBlockSendingFailed("Error occured with logger process. Error: " + error +
                                          " SessionId: ***");
-        if (const auto records = _logSender.buildRecordsJson(error); !records.empty())
-            _logSender.sendEvents(records);
+        _logSender.send(error);
     });
 }
 
@@ -288,7 +282,7 @@ void ServiceApplication::sendToRemoteControl(const IpcMessage& message) {
 
 void ServiceApplication::sendMessage(ApplicationType from, ApplicationType to, const std::string& json) {
     // An agent's process has a name of its own, and its session the name Attended.
-    const auto own = static_cast<ApplicationType>(_sessionParams.getApplicationType());
+    const auto own = static_cast<ApplicationType>(_params.getInt(param::ApplicationType, 0));
     if (to == ApplicationType::Attended || to == own) return _messages.handle(from, json, _logger);
     _ipcController->send(to, json);
 }

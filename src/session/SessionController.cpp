@@ -23,7 +23,7 @@ constexpr auto longestWaitForStop = std::chrono::seconds(5);
 
 SessionController::SessionController(common::ITaskScheduler& scheduler,
                                      std::unique_ptr<common::IConnectionController> connectionController,
-                                     ISessionParams& params, consent::TechnicianRights& rights,
+                                     SessionParams& params, consent::TechnicianRights& rights,
                                      common::ISafeStore& answers, common::ISafeStore& chat,
                                      interprocess::IIpcController& ipcController, IFileManager& fileManager)
     : _scheduler(scheduler),

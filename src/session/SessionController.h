@@ -50,18 +50,19 @@ public:
     // All but the connection controller must outlive the session.
     SessionController(common::ITaskScheduler& scheduler,
                       std::unique_ptr<common::IConnectionController> connectionController,
-                      ISessionParams& params, consent::TechnicianRights& rights, common::ISafeStore& answers,
+                      SessionParams& params, consent::TechnicianRights& rights, common::ISafeStore& answers,
                       common::ISafeStore& chat, interprocess::IIpcController& ipcController,
                       IFileManager& fileManager);
     ~SessionController() override;
 
     bool stop() override;
+    // Returns when the last message is out, since the system may end this process at any moment. Other tasks
+    // run meanwhile.
+    void stopSessionNow(StopType type);
 
     // ISessionController
     void startSession() override { post(Event::StartSession); }
     void stopSession(StopType type) override { post(Event::StopSession, type); }
-    void stopSessionNow(StopType type) override;
-    void reconnectSession() override { post(Event::ReconnectSession); }
     void sendChatMessage(const std::string& text) override;
     void sendSystemMessageToUi(common::SystemMessageType type, common::SystemMessage message,
                                const std::string& messageId, std::int64_t time,
@@ -150,7 +151,6 @@ private:
     State onLinkConnected(std::string proxyHost, std::uint16_t proxyPort, std::string proxyUser,
                           std::string proxyPassword);
     State onLinkDisconnected(bool willReconnect);
-    State restartLink();
     State onHeartbeatTimeout();
     State pickUp();
     State hold();
@@ -173,9 +173,7 @@ private:
 
     // SessionRelays.cpp
     State relay(Bytes message);
-    State onInputFail();
-    State onInputWorks();
-    State onCustomerControls(bool isInProgress);
+    State setPause(PauseReason reason, bool holds);
     State showSystemMessage(ChatLog::SystemMessage message);
     State showChatMessage(ChatLog::ChatMessage message);
     State showHistory();
@@ -228,7 +226,7 @@ private:
     void report(const char* tag, std::map<std::string, common::metrics::MetricValue> values = {});
 
     common::ITaskScheduler& _scheduler;
-    ISessionParams& _params;
+    SessionParams& _params;
     consent::TechnicianRights& _rights;
     consent::TechnicianRights::Subscription _rightsChanges;
     interprocess::IIpcController& _ipcController;

@@ -1,10 +1,7 @@
 // IncomingMessages: the events of the session, as they happen or after a new link. MissedEvents.cpp shows
 // them in the chat.
 
-#include <utility>
-
 #include "session/IncomingMessages.h"
-#include "session/MessageComposer.h"
 #include "session/ReceivedText.h"
 #include "session/SessionController.h"
 

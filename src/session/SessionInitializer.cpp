@@ -21,7 +21,6 @@ namespace {
 
 constexpr char requestPath[] = "/Applet/api/Sessions/v1/InitPrivateSession";
 constexpr char questionOrigin[] = "sessionInit";
-constexpr int created = 201;
 
 // A new request may get through where the former one is stuck.
 constexpr std::int64_t longestSilenceMs = 10'000;
@@ -139,25 +138,24 @@ void SessionInitializer::tryAgain() {
 void SessionInitializer::onError(IHttpQuery::Error error) {
     _logger.warning("No answer to the session request: %s", toString(error));
     if (!isRefusal(error)) return tryAgain();
-    constexpr int noSession = 0;
-    _logger.error("session request failed with bad http status: '%d'", noSession);
-    end(noSession, {}, {});
+    _logger.error("session request failed with bad http status: '0'");
+    end({}, {});
 }
 
 void SessionInitializer::onReply(const std::string& reply) {
     std::string sessionId, websocketUrl;
-    if (readReply(reply, sessionId, websocketUrl)) return end(created, websocketUrl, sessionId);
+    if (readReply(reply, sessionId, websocketUrl)) return end(websocketUrl, sessionId);
     // The reply may hold the secret of a session, so the log has only its length.
     _logger.error("session request failed with bad response: %zu bytes", reply.size());
     tryAgain();
 }
 
-void SessionInitializer::end(int status, const std::string& websocketUrl, const std::string& sessionId) {
+void SessionInitializer::end(const std::string& websocketUrl, const std::string& sessionId) {
     _query.reset();
     ++_try;
     // The session asks for the password itself, where it needs one.
     if (!std::exchange(_askingProxy, {}).empty()) _platform.getProxyAuthenticator()->requestCancelled();
-    _request.completion(status, websocketUrl, sessionId);
+    _request.completion(websocketUrl, sessionId);
 }
 
 // New windows get the question as well.

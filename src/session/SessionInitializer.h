@@ -1,7 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <map>
 #include <memory>
 #include <string>
 
@@ -15,33 +14,22 @@
 
 namespace solvane::service {
 
-class ISessionInitializer {
-public:
-    // 201 with the session; or another status and nothing, when the servers know none for this PIN.
-    using Completion =
-        std::function<void(int status, const std::string& websocketUrl, const std::string& sessionId)>;
-
-    virtual ~ISessionInitializer() = default;
-
-    // False when it can't be sent; the completion is not called then.
-    virtual bool requestSessionParameters(const std::string& websiteUrl, const std::string& pin,
-                                          Completion completion) = 0;
-};
-
 // Asks the servers for the session of the customer's PIN, again and again until they answer. Where a proxy
 // needs a password, the customer is asked for it. Lives on the main thread.
-class SessionInitializer final : public ISessionInitializer,
-                                 public common::Stoppable,
-                                 private interprocess::IIpcControllerClient {
+class SessionInitializer final : public common::Stoppable, private interprocess::IIpcControllerClient {
 public:
+    // Both are empty when the servers know no session for this PIN.
+    using Completion = std::function<void(const std::string& websocketUrl, const std::string& sessionId)>;
+
     // The first two must outlive the object. `onNoAnswer` is called after each try without an answer.
     SessionInitializer(IQtNetworkPlugin& platform, interprocess::IIpcController& ipcController,
                        std::unique_ptr<common::ITaskQueue> queue, std::function<void()> onNoAnswer);
     ~SessionInitializer() override;
 
     bool stop() override;
+    // False when it can't be sent; the completion is not called then.
     bool requestSessionParameters(const std::string& websiteUrl, const std::string& pin,
-                                  Completion completion) override;
+                                  Completion completion);
 
 private:
     struct Request {
@@ -55,7 +43,7 @@ private:
     void tryAgain();
     void onReply(const std::string& reply);
     void onError(IHttpQuery::Error error);
-    void end(int status, const std::string& websocketUrl, const std::string& sessionId);
+    void end(const std::string& websocketUrl, const std::string& sessionId);
     void askForPassword();
     void onPassword(const interprocess::ipcmessages::ProxyPasswordResponse& response);
 

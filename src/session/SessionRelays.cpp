@@ -135,8 +135,7 @@ void SessionController::askCustomer(const std::string& technician) {
 }
 
 void SessionController::tellQuestion(bool isOpen) {
-    _pauses.set(PauseReason::PermissionQuestion, isOpen);
-    sendRemoteControlState();
+    setPause(PauseReason::PermissionQuestion, isOpen);
 }
 
 void SessionController::remoteControlAnswered(bool isDeclined, bool hasTimedOut) {
@@ -167,10 +166,8 @@ SessionController::State SessionController::onScreenShare() {
 }
 
 void SessionController::sendScreenShareCommand(bool isPaused) {
-    const auto command =
-        isPaused ? CustomerScreenSharingCommand::Paused : CustomerScreenSharingCommand::Resumed;
-    send(
-        ComposeSendCustomerScreenShareCommand(_params.getSessionId(), command, _incoming.remoteAccessType()));
+    send(ComposeSendCustomerScreenShareCommand(_params.getSessionId(), isPaused,
+                                               _incoming.remoteAccessType()));
 }
 
 void SessionController::onRightsChanged() {
@@ -227,25 +224,16 @@ void SessionController::resetMediaConnection() {
 }
 
 void SessionController::sendInputFail(bool isFailing) {
-    post(isFailing ? Event::SendInputFailTrue : Event::SendInputFailFalse);
-}
-
-SessionController::State SessionController::onInputFail() {
-    _pauses.set(PauseReason::InputFailure, true);
-    return sendRemoteControlState();
-}
-
-SessionController::State SessionController::onInputWorks() {
-    _pauses.set(PauseReason::InputFailure, false);
-    return sendRemoteControlState();
+    post(isFailing ? Event::SendInputFailTrue : Event::SendInputFailFalse, PauseReason::InputFailure,
+         isFailing);
 }
 
 void SessionController::customerControllingAction(bool isInProgress) {
-    post(Event::CustomerControllingAction, isInProgress);
+    post(Event::CustomerControllingAction, PauseReason::CustomerControlling, isInProgress);
 }
 
-SessionController::State SessionController::onCustomerControls(bool isInProgress) {
-    _pauses.set(PauseReason::CustomerControlling, isInProgress);
+SessionController::State SessionController::setPause(PauseReason reason, bool holds) {
+    _pauses.set(reason, holds);
     return sendRemoteControlState();
 }
 

@@ -39,7 +39,6 @@ void SessionController::addTransitions() {
     on(E::Connected, {S::Connecting, S::Halted}, &Self::onLinkConnected);
     on(E::Disconnected, {S::Connecting, S::Connected, S::PickedUp}, &Self::onLinkDisconnected);
     on(E::Disconnected, {S::Halted}, &Self::onStillHalted);
-    on(E::ReconnectSession, {S::PickedUp}, &Self::restartLink);
     on(E::HeartbeatTimeout, {S::Connected, S::PickedUp}, &Self::onHeartbeatTimeout);
     on(E::SendHeartbeat, {S::Connected, S::PickedUp}, &Self::relay);
     on(E::ProxyAuthenticationRequired, {S::Connecting, S::Halted}, &Self::halt);
@@ -68,9 +67,9 @@ void SessionController::addTransitions() {
     on(E::ReceiveMediaMessage, {S::Connected, S::PickedUp}, &Self::onMediaSignal);
     on(E::SendMediaMessage, {S::Connected, S::PickedUp}, &Self::relay);
     on(E::ResetMediaConnection, {S::Connected, S::PickedUp}, &Self::relay);
-    on(E::SendInputFailTrue, {S::Connected, S::PickedUp}, &Self::onInputFail);
-    on(E::SendInputFailFalse, {S::Connected, S::PickedUp}, &Self::onInputWorks);
-    on(E::CustomerControllingAction, {S::Connected, S::PickedUp}, &Self::onCustomerControls);
+    on(E::SendInputFailTrue, {S::Connected, S::PickedUp}, &Self::setPause);
+    on(E::SendInputFailFalse, {S::Connected, S::PickedUp}, &Self::setPause);
+    on(E::CustomerControllingAction, {S::Connected, S::PickedUp}, &Self::setPause);
     on(E::CustomerScreenShareStateChanged, {S::Connecting, S::Connected, S::PickedUp, S::Halted},
        &Self::onScreenShare);
     on(E::ScreenBlankingResult, {S::Connected, S::PickedUp}, &Self::onScreenBlanked);
@@ -187,12 +186,6 @@ SessionController::State SessionController::onLinkDisconnected(bool willReconnec
     _logger.error("unable to connect to websocket");
     notify(&Client::onSessionControllerDone, common::AttendedStopReason(_stopType));
     return State::Done;
-}
-
-SessionController::State SessionController::restartLink() {
-    _logger.info("request reconnect session");
-    _connectionController->restart();
-    return _machine.state();
 }
 
 SessionController::State SessionController::onHeartbeatTimeout() {

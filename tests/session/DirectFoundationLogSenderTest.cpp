@@ -45,8 +45,7 @@ TEST_CASE("While the monitoring server takes its time, the latest events wait fo
     auto sender = std::make_unique<DirectFoundationLogSender>(client.environment(), params,
                                                               scheduler->createTaskQueue("test"));
     for (int i = 0; i < 60; ++i) {
-        sender->sendEvents(
-            sender->buildRecordsJson("event " + std::to_string(i) + R"( {"sensitive":"geheim"})"));
+        sender->send("event " + std::to_string(i) + R"( {"sensitive":"geheim"})");
     }
     client.runUntil([&] { return count() == 1; });
     mayAnswer = true;
@@ -62,7 +61,7 @@ TEST_CASE("While the monitoring server takes its time, the latest events wait fo
 
     // An answer may come when nobody waits for it any more.
     mayAnswer = false;
-    sender->sendEvents("last");
+    sender->send("last");
     client.runUntil([&] { return count() == 52; });
     sender = nullptr;
     mayAnswer = true;

@@ -20,7 +20,6 @@ TEST_CASE("The service finds every field of the client's messages under its numb
     const Hello fullHello{"4711", true, "", "", "", {5, 7}, true, true};
     const auto control = RemoteAccessType::RemoteControl;
     const auto view = RemoteAccessType::RemoteView;
-    using Sharing = CustomerScreenSharingCommand;
     common::FileTransferInfo offered;
     offered.guid = "id";
     offered.name = "notes.txt";
@@ -35,8 +34,8 @@ TEST_CASE("The service finds every field of the client's messages under its numb
         {"CustomerEndedSession", ComposeCustomerEndedSession("4711")},
         {"MediaSessionMessage", ComposeMediaSessionMessage("4711", "{}")},
         {"ChatMessage", ComposeChatMessage("4711", "Grüße")},
-        {"ScreenSharePaused", ComposeSendCustomerScreenShareCommand("4711", Sharing::Paused, control)},
-        {"ScreenShareResumed", ComposeSendCustomerScreenShareCommand("4711", Sharing::Resumed, view)},
+        {"ScreenSharePaused", ComposeSendCustomerScreenShareCommand("4711", true, control)},
+        {"ScreenShareResumed", ComposeSendCustomerScreenShareCommand("4711", false, view)},
         {"UnattendedInstallStarted", ComposeUnattendedInstallStatus(UnattendedInstallState::Started)},
         {"UnattendedInstallFailed", ComposeUnattendedInstallStatus(UnattendedInstallState::Failed)},
         {"ResetMediaConnection", ComposeResetMediaConnection()},

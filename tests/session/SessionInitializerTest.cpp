@@ -21,8 +21,8 @@ struct Admission {
 
     bool request(const std::string& website) {
         return initializer.requestSessionParameters(
-            website, "123456", [this](int result, const std::string& websocketUrl, const std::string& id) {
-                status = result;
+            website, "123456", [this](const std::string& websocketUrl, const std::string& id) {
+                isOver = true;
                 address = websocketUrl;
                 session = id;
             });
@@ -35,7 +35,7 @@ struct Admission {
     testsession::FakeLinks links;
     ManualScheduler scheduler;
     int silences = 0;
-    int status = -1;
+    bool isOver = false;
     std::string session, address;
     solvane::service::SessionInitializer initializer;
 };
@@ -71,9 +71,9 @@ TEST_CASE("A PIN leads to a session of the service, and nowhere else") {
         startNginx(answering(std::string("default_type text/html; return 200 '") + reply + "';"));
     Admission admission(platform);
     REQUIRE(admission.request("https://127.0.0.1:" + std::to_string(server.port())));
-    REQUIRE(platform.runUntil([&] { return admission.status != -1 || admission.silences > 0; }));
+    REQUIRE(platform.runUntil([&] { return admission.isOver || admission.silences > 0; }));
     const bool isAdmitted = expected == Hindrance::None;
-    CHECK(admission.status == (isAdmitted ? 201 : -1));
+    CHECK(admission.isOver == isAdmitted);
     CHECK(admission.session == (isAdmitted ? "4711" : ""));
     CHECK(admission.address == (isAdmitted ? "wss://127.0.0.1/session" : ""));
     CHECK(platform->getProxyAuthenticator()->connectivity()->GetHindrance() == expected);
@@ -107,8 +107,9 @@ TEST_CASE("Only servers that know no session for a PIN are not asked again") {
         CHECK(platform->getProxyAuthenticator()->connectivity()->GetHindrance() == hindrance);
         admission.scheduler.queue->advance(15'000);
     }
-    if (isRefusal) REQUIRE(platform.runUntil([&] { return admission.status != -1; }));
-    CHECK(admission.status == (isRefusal ? 0 : -1));
+    if (isRefusal) REQUIRE(platform.runUntil([&] { return admission.isOver; }));
+    CHECK(admission.isOver == isRefusal);
+    CHECK(admission.session.empty());
     CHECK((admission.silences == 0) == isRefusal);
 }
 
@@ -129,8 +130,8 @@ TEST_CASE("Servers that say nothing are asked anew, until they answer") {
     server.stop();
     server.start();
     admission.scheduler.queue->advance(20'000);
-    REQUIRE(platform.runUntil([&] { return admission.status != -1; }));
-    CHECK(admission.status == 201);
+    REQUIRE(platform.runUntil([&] { return admission.isOver; }));
+    CHECK(admission.session == "4711");
 }
 
 TEST_CASE("A PIN waits for a proxy's password as long as the proxy is on the way") {
@@ -166,12 +167,12 @@ TEST_CASE("A PIN waits for a proxy's password as long as the proxy is on the way
     if (isPutOff) {
         admission.hear(interprocess::ipcmessages::ProxyPasswordResponse{question.from, {}, {}, true});
         tryUntil([&] { return false; });
-        CHECK(admission.status == -1);
+        CHECK_FALSE(admission.isOver);
     }
 
     setUserProxy("127.0.0.1:" + std::to_string(home.port()));
     office.stop();
-    REQUIRE(tryUntil([&] { return admission.status != -1; }));
-    CHECK(admission.status == 201);
+    REQUIRE(tryUntil([&] { return admission.isOver; }));
+    CHECK(admission.session == "4711");
     CHECK(questions.size() == 1);
 }

@@ -58,7 +58,7 @@ std::string guidOf(const FileTransferEventPayload& event) {
 } // namespace
 
 FileTransfers::FileTransfers(IFileManager& manager, ChatLog& chat, common::ITaskQueue& queue,
-                             common::ILogger& logger, const ISessionParams& params,
+                             common::ILogger& logger, const SessionParams& params,
                              const consent::TechnicianRights& rights, common::ISafeStore& safeStore,
                              Send send)
     : _manager(manager),

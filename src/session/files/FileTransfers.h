@@ -34,7 +34,7 @@ public:
 
     // All must outlive the object. It may go only when no transfer runs.
     FileTransfers(IFileManager& manager, ChatLog& chat, common::ITaskQueue& queue, common::ILogger& logger,
-                  const ISessionParams& params, const consent::TechnicianRights& rights,
+                  const SessionParams& params, const consent::TechnicianRights& rights,
                   common::ISafeStore& safeStore, Send send);
 
     // A file of the customer's that is ready to be sent. The customer sends it, or the technician has asked
@@ -95,7 +95,7 @@ private:
     ChatLog& _chat;
     common::ITaskQueue& _queue;
     common::ILogger& _logger;
-    const ISessionParams& _params;
+    const SessionParams& _params;
     const consent::TechnicianRights& _rights;
     const Send _send;
     // None is ever removed, so references stay valid.
