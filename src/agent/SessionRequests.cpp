@@ -38,8 +38,6 @@ void SessionRequests::request(const vdkcommands::DownloadApplet& request) {
         _waiting = request.GetParamsUrl;
         return refuse();
     }
-    // A technician who clicks twice would end their own session.
-    if (std::exchange(_forced, request.GetParamsUrl) == request.GetParamsUrl) return;
     if (!isRunning()) return prepare(beginPreparation(), request.GetParamsUrl);
     _metrics.report({tags::unattendedSessionForcedTakeover, {}});
     _waiting = request.GetParamsUrl;
@@ -130,7 +128,6 @@ void SessionRequests::makeRoom() {
     _state = State::Free;
     // Taken out first, since prepare() may call this function again.
     const auto next = std::exchange(_waiting, std::nullopt);
-    _forced = next;
     if (next) return prepare(beginPreparation(), next);
     _onFree();
 }

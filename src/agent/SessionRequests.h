@@ -67,8 +67,6 @@ private:
     int _preparation = 0;
     // Where the session begins that comes next.
     std::optional<std::string> _waiting;
-    // And that of the latest which was forced, until it is over.
-    std::optional<std::string> _forced;
     const std::unique_ptr<IAppletController> _applets;
     const std::function<void(JoinFailure)> _onJoinFailed;
     const std::function<void()> _onFree;

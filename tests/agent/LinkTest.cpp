@@ -423,23 +423,6 @@ TEST_CASE("A session that is being prepared counts like one that runs") {
         agent.applets->answerLast(true);
         CHECK(agent.started == 1);
     }
-    SECTION("who forces the same one twice keeps it, and may have it again when it is over") {
-        agent.click("third", "1");
-        agent.applets->answerLast(true);
-        agent.controller->onRemoteSessionStarted();
-        for (const int wait : {0, 1000, 5000}) {
-            agent.pass(wait);
-            agent.click("third", "1");
-        }
-        CHECK(agent.takenOver == 0);
-        agent.controller->onRemoteSessionEnded();
-        agent.applets->answerLast(true);
-        agent.controller->onRemoteSessionStarted();
-        agent.click("third", "1");
-        CHECK(agent.takenOver == 1);
-        agent.controller->onRemoteSessionEnded();
-        CHECK(agent.sessions() == std::vector<std::string>{"first", "third", "second", "third"});
-    }
 }
 
 TEST_CASE("An agent that ends begins nothing, and an uninstallation replaces any other reason") {
