@@ -68,14 +68,15 @@ bool RemoteSession::start() {
 
 // Gives the session the parameters of the installation.
 void RemoteSession::copyParameters(common::JsonFileParams& file) const {
-    std::map<std::string, std::string> values{
-        {param::IpcOverLocalSocket.name, "1"}, {param::Premium.name, "0"}, {param::SessionFromUA.name, "1"}};
+    std::map<std::string, std::string> values{{param::SessionFromUA.name, "1"}};
     for (const auto& copied : std::initializer_list<param::Parameter>{
              param::ApplicationType, param::CompanyId, param::Encrypted, param::HostId, param::InstallationId,
-             param::IpcOverLocalSocket, param::JingleLogLevel, param::LogLevel, param::NoDel, param::Offline,
-             param::Premium, param::Salt, param::Service, param::ServiceName, param::WtsRdpMode,
-             param::WtsStartingSessionId, param::WtsStartingUsername})
-        if (_host.params.hasValue(copied)) values[copied.name] = _host.params.getValue(copied);
+             param::IpcOverLocalSocket, param::LogLevel, param::NoDel, param::Offline, param::Premium,
+             param::Salt, param::Service, param::ServiceName, param::WtsRdpMode, param::WtsStartingSessionId,
+             param::WtsStartingUsername})
+        values[copied.name] = _host.params.getValue(copied);
+    if (_host.params.hasValue(param::JingleLogLevel))
+        values[param::JingleLogLevel.name] = _host.params.getValue(param::JingleLogLevel);
     if (!file.hasValue(param::SessionSalt)) values[param::SessionSalt.name] = common::util::generateUuid();
     file.setValues(values);
 }
