@@ -94,7 +94,7 @@ void AttendedComponent::putInPickedUpState() {
     sendAsServer(createPickedUp(), false);
 }
 
-// Only types the first character of the text.
+// The client types only the first character of each message.
 void AttendedComponent::injectRcEvents(const char* text) {
     _logger.info("Injecting %s RC events into Attended.", text);
     for (; *text; ++text) sendAsPage(createTextInputMessage(text));
@@ -166,15 +166,6 @@ void AttendedComponent::endSessionAsCustomer() {
 
 void AttendedComponent::changeScreenShareState(const ScreenShareState& state) {
     _logger.debug("Change screen share state: %s by customer", nameOf(shareNames, state));
-    {
-        // The stream may have stopped for another reason before, so earlier reports don't count.
-        const std::lock_guard lock(_mutex);
-        auto& now = _state;
-        (state == ScreenShareState::CustomerPaused ? now.screenSharingPauseReceivedToMedia
-                                                   : now.screenSharingResumeReceivedToMedia) = false;
-        (state == ScreenShareState::CustomerPaused ? now.screenSharingPauseReceivedToBackend
-                                                   : now.screenSharingResumeReceivedToBackend) = false;
-    }
     send(Kind::Attended, ScreenShare{state});
 }
 
@@ -260,8 +251,9 @@ void AttendedComponent::onIpcClientMessageReceived(const Kind&, const std::strin
         const std::lock_guard lock(_mutex);
         _state.checkpoints.insert(reached->checkPoint);
     } else if (const auto* const stream = std::get_if<MockLocalStreamStatus>(&*message)) {
-        note(stream->status == 0 ? &State::screenSharingPauseReceivedToMedia
-                                 : &State::screenSharingResumeReceivedToMedia);
+        const std::lock_guard lock(_mutex);
+        _state.screenSharingPauseReceivedToMedia = stream->status == 0;
+        _state.screenSharingResumeReceivedToMedia = stream->status != 0;
     } else if (std::holds_alternative<AttendedComponentsConnected>(*message)) {
         note(&State::componentsConnected);
     } else if (std::holds_alternative<PickedUpReceived>(*message)) {
@@ -296,8 +288,8 @@ void AttendedComponent::takeSessionEvent(const rapidjson::Value& payload) {
     if (type == "CustomerEndedSession") _state.endReceived = true;
     if (type != "CustomerScreenShareCommand") return;
     const bool isPaused = textOf(memberOf(payload, "event"), "command_type") == "PauseScreenShare";
-    (isPaused ? _state.screenSharingPauseReceivedToBackend : _state.screenSharingResumeReceivedToBackend) =
-        true;
+    _state.screenSharingPauseReceivedToBackend = isPaused;
+    _state.screenSharingResumeReceivedToBackend = !isPaused;
 }
 
 void AttendedComponent::takeStatus(const rapidjson::Value& payload) {

@@ -68,7 +68,7 @@ void attendedSmokeTest() {
         CHECK(checkWithTimeout([attended{ &attended }] { return !attended->isIpcConnected(); }));
     }
     SECTION("customer initiates reboot") {
-        CHECK(ComponentTestHelper::simulateReboot(helper::ApplicationType::Attended, false));
+        ComponentTestHelper::simulateReboot(helper::ApplicationType::Attended, false);
         CHECK(checkWithTimeout([attended{ &attended }] { return attended->checkRestartMessageReceived(); }));
         CHECK(ComponentTest::checkIfApplicationStoppedWithTimeout(helper::ApplicationType::Attended));
         CHECK(checkWithTimeout([attended{ &attended }] { return !attended->isIpcConnected(); }));

@@ -30,7 +30,7 @@ void attendedStressTest() {
     }
     SECTION("sending quit from customer side") {
         for (int i = 1; i <= attended.stressParameter; ++i) componentTest.say("Stress line " + std::to_string(i));
-        CHECK(checkWithTimeout([attended{ &attended }] { return attended->checkChatLines("Stress line", attended->stressParameter); }));
+        if (!checkWithTimeout([&] { return attended.checkChatLines("Stress line", attended.stressParameter); })) FAIL("Not each line is in the chat, once.");
         attended.changeMockUiAnswer(4, true);
         attended.endSessionAsCustomer();
         THEN("Attended quits gracefully") {

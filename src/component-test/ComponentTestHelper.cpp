@@ -4,6 +4,7 @@
 #include <fstream>
 #include <iterator>
 #include <optional>
+#include <stdexcept>
 #include <thread>
 
 #include "common/Folders.h"
@@ -64,7 +65,7 @@ std::uint32_t startProcess(const std::wstring& file, const std::wstring& paramet
     return id;
 }
 
-bool simulateReboot(ApplicationType type, bool isService) {
+void simulateReboot(ApplicationType type, bool isService) {
     common::Logger logger("ComponentTestHelper");
     logger.debug("Simulating reboot on %s application in %s mode.", helper::toString(type),
                  isService ? "service" : "user");
@@ -77,17 +78,15 @@ bool simulateReboot(ApplicationType type, bool isService) {
     std::vector<DWORD> processes(components.size());
     std::transform(components.begin(), components.end(), processes.begin(), processOf);
     const auto folder = text::toWide(common::util::getSystemDirectory().string());
-    bool isPlayed = true;
     for (const auto id : processes) {
-        if (id != common::wts::noProcess && startProcess(restartTool, std::to_wstring(id), folder, true) != 0)
-            continue;
-        logger.error("The restart of process %u could not be played.", id);
-        isPlayed = false;
+        if (id == common::wts::noProcess || startProcess(restartTool, std::to_wstring(id), folder, true) == 0)
+            throw std::runtime_error("The restart of a process could not be played.");
     }
-    return isPlayed && checkWithTimeout([&] {
-               return std::equal(components.begin(), components.end(), processes.begin(),
-                                 [&](auto component, DWORD id) { return processOf(component) != id; });
-           });
+    const auto haveEnded = [&] {
+        return std::equal(components.begin(), components.end(), processes.begin(),
+                          [&](auto component, DWORD id) { return processOf(component) != id; });
+    };
+    if (!checkWithTimeout(haveEnded)) throw std::runtime_error("A process outlives a restart.");
 }
 
 void killUnattendedUpdater() {

@@ -21,8 +21,8 @@ std::uint32_t startProcess(const std::wstring& file, const std::wstring& paramet
                            const std::wstring& folder, bool isElevated);
 
 // Takes the component's processes through a simulated restart of the computer. For a Windows service, this is
-// only the process checker. Returns false when a process is missing or has not ended.
-bool simulateReboot(helper::ApplicationType type, bool isService);
+// only the process checker. Throws when a process is missing or does not end.
+void simulateReboot(helper::ApplicationType type, bool isService);
 
 void killUnattendedUpdater();
 // Gives the updater a client of its own, if there is an updater.

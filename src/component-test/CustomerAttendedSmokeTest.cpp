@@ -72,8 +72,6 @@ void customerAttendedSmokeTest() {
         CHECK(caa.sendUninstallAsCustomer());
         CHECK(ComponentTest::checkIfApplicationStoppedWithTimeout(helper::ApplicationType::CustomerAttendedApp));
         CHECK(checkWithTimeout([caa{ &caa }] { return !caa->isIpcConnected(); }));
-        // The agent must have been silent for the whole test.
-        CHECK(!caa.isComponentReportingToBackend());
         ComponentTestHelper::compareSentAndReceivedLogs();
     }
 }

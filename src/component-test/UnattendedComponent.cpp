@@ -34,7 +34,7 @@ bool startsWith(const std::string& text, const std::string& beginning) {
 
 vdkcommands::UpdateYourself updateTo(const std::string& version, const std::string& servers) {
     vdkcommands::UpdateYourself command;
-    command.DownloadUrl = "https://" + servers + "/downloadUpdate?" + version;
+    command.DownloadUrl = "http://" + servers + "/downloadUpdate?" + version;
     command.NewVersion = version;
     return command;
 }

@@ -22,8 +22,10 @@ void unattendedSmokeTest() {
         CHECK(unattended.sendUpdateYourself());
         CHECK(checkWithTimeout([unattended{ &unattended }] { return unattended->wasUpdateSent(); }));
         REQUIRE(checkWithTimeout([unattended{ &unattended }] { return unattended->wasUpdateExecuted(); }));
-        checkThatAgentIsBack(unattended);
+        CHECK(ComponentTest::checkIfApplicationRunningWithTimeout(helper::ApplicationType::Unattended));
+        CHECK(checkWithTimeout([unattended{ &unattended }] { return unattended->isIpcConnected(); }, std::chrono::seconds{ 40 }));
         CHECK(checkWithTimeout([unattended{ &unattended }] { return unattended->isComponentAlive(); }));
+        CHECK(checkWithTimeout([unattended{ &unattended }] { return unattended->wasConnectionRequested(); }));
         CHECK(checkWithTimeout([unattended{ &unattended }] { return unattended->areAllPermissionsGranted(); }));
     }
     SECTION("Unattended session can be started") {
@@ -39,8 +41,8 @@ void unattendedSmokeTest() {
             CHECK(unattended.sendUpdateYourself("9.0.0.1"));
             CHECK(checkWithTimeout([unattended{ &unattended }] { return unattended->wasUpdateSent(); }));
             // The update must wait for the end of the session. Otherwise it would begin now.
-            const bool isForbiddenUpdateExecuted = checkWithTimeout([&] { return unattended.hasUpdateMark(); }, std::chrono::seconds{ 5 });
-            REQUIRE(!isForbiddenUpdateExecuted);
+            if (checkWithTimeout([&] { return unattended.hasUpdateMark(); }, std::chrono::seconds{ 5 })) FAIL("It did not wait.");
+            REQUIRE(checkWithTimeout([unattended{ &unattended }] { return !unattended->wasUpdateExecuted(); }));
         }
         SECTION("Attended session can be ended gracefully") {
             endSession();

@@ -102,7 +102,7 @@ void tryUpdate(UnattendedComponent& unattended, int i) {
     CHECK(checkWithTimeout([unattended{ &unattended }] { return unattended->wasUpdateSent(); }));
     unattended.resetIpcState(true);
     REQUIRE(checkWithTimeout([unattended{ &unattended }] { return unattended->wasUpdateExecuted(); }));
-    if (i % 2 != 0) CHECK(ComponentTestHelper::simulateReboot(helper::ApplicationType::Unattended, true));
+    if (i % 2 != 0) ComponentTestHelper::simulateReboot(helper::ApplicationType::Unattended, true);
     checkThatAgentIsBack(unattended);
     CHECK(checkWithTimeout([unattended{ &unattended }] { return unattended->areAllPermissionsGranted(); }));
 }

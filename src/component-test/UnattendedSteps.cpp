@@ -58,7 +58,7 @@ void checkThatAgentIsBack(UnattendedComponent& unattended) {
 }
 
 void restartComputer(helper::ApplicationType type) {
-    CHECK(ComponentTestHelper::simulateReboot(type, true));
+    ComponentTestHelper::simulateReboot(type, true);
     if (ComponentTest::checkIfApplicationStoppedWithTimeout(type)) ComponentTest::instance().startApplication(type);
 }
 

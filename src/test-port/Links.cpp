@@ -22,8 +22,7 @@ void changeSession(const ScreenLockEvent& event) {
     static const std::map<SessionChange, Change> changes{{SessionChange::ScreenLock, Change::Locked},
                                                          {SessionChange::ScreenUnlock, Change::Unlocked},
                                                          {SessionChange::SignOut, Change::SignedOut},
-                                                         {SessionChange::SignIn, Change::SignedIn},
-                                                         {SessionChange::EndSession, Change::EndSession}};
+                                                         {SessionChange::SignIn, Change::SignedIn}};
     const auto change = changes.find(event.lockEvent);
     if (change == changes.end()) return;
     common::events::EventBus::instance().post(

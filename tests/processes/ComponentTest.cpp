@@ -112,8 +112,8 @@ public:
     }
 
     const Installation client;
-    // They know the machine, and play its user.
-    std::optional<StandIn> servers{std::in_place};
+    // They know the machine, and play its user. The agent's updates come without TLS.
+    std::optional<StandIn> servers{std::in_place, StandIn::Security::None};
 
 private:
     struct Closer {
