@@ -89,7 +89,7 @@ private:
         window->showAccess({true, true, true});
         show(*window, "chat-paused");
         chat.addSystemMessage(SystemMessageType::Alert, SystemMessage::SessionDisconnected, noon, {});
-        window->reconnecting();
+        window->setConnected(false);
         chat.addSystemMessage(SystemMessageType::Success, SystemMessage::SessionReconnecting, noon, {});
         show(*window, "chat-reconnecting");
     }

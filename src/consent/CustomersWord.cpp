@@ -15,9 +15,7 @@ std::filesystem::path CustomersWord::fileOf(No no) const {
 }
 
 void CustomersWord::add(No no) const {
-    common::appendToFile(fileOf(no), {});
-    std::error_code missing;
-    if (!exists(fileOf(no), missing))
+    if (!common::appendToFile(fileOf(no), {}))
         common::Logger("CustomersWord").error("%s can't be written", fileOf(no).c_str());
 }
 

@@ -61,9 +61,9 @@ TechnicianRights::Answer TechnicianRights::mayGoOn(Right right) const {
     return obstacles == 0 ? Answer::Yes : isRefused() || areFilesRefused ? Answer::Refuse : Answer::Hold;
 }
 
-void TechnicianRights::change(Obstacles obstacles) {
+void TechnicianRights::change(Obstacles obstacles, bool isOther) {
     const auto former = std::exchange(_obstacles, obstacles);
-    if (former == obstacles) return;
+    if (former == obstacles && !isOther) return;
     if ((former ^ obstacles) & customersWord)
         _store.setValue(wordKey, std::to_string(obstacles & customersWord));
     if ((former | obstacles) & bit(Obstacle::Refused) && !std::exchange(_hasRefused, true))
@@ -104,8 +104,7 @@ void TechnicianRights::setCustomer(const std::string& user) {
     if (std::exchange(_customer, user) == user) return;
     // With nobody signed in, the last user's no stands.
     const auto others = user.empty() ? _obstacles : _obstacles & ~bit(Obstacle::Refused);
-    change(others | wordOnDisk() | closedFiles());
-    _changed();
+    change(others | wordOnDisk() | closedFiles(), true);
 }
 
 bool TechnicianRights::setTechnician(const std::string& name) {
@@ -113,8 +112,7 @@ bool TechnicianRights::setTechnician(const std::string& name) {
     const bool isNew = std::exchange(_technician, technician) != technician;
     const bool isQuestionDue = _asker != technician && (_hasRefused || stands(Obstacle::Asked));
     setAsker(technician);
-    change(_obstacles | (isNew ? closedFiles() : 0) | (isQuestionDue ? bit(Obstacle::Asked) : 0));
-    if (isNew) _changed();
+    change(_obstacles | (isNew ? closedFiles() : 0) | (isQuestionDue ? bit(Obstacle::Asked) : 0), isNew);
     return isQuestionDue;
 }
 

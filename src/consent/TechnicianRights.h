@@ -111,7 +111,8 @@ private:
     Obstacles closedFiles() const { return _hasCustomer ? bit(Obstacle::FilesNotAllowed) : 0; }
     Obstacles wordOnDisk() const;
     void setAsker(const std::string& technician);
-    void change(Obstacles obstacles);
+    // Also tells the listeners when another user or technician has come.
+    void change(Obstacles obstacles, bool isOther = false);
 
     common::ISafeStore& _store;
     const bool _hasCustomer;

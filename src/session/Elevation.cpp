@@ -52,16 +52,13 @@ Elevation::Elevation(ISessionController& session, consent::TechnicianRights& rig
       _rights(rights),
       _params(params),
       _isAgentComing(std::move(isAgentComing)),
-      _taskQueue(scheduler.createTaskQueue("Elevation")),
+      _worker(scheduler.createTaskQueue("Elevation")),
       _launcherEnd(scheduler.mainLoop(), [this] { onLauncherEnded(); }) {
     _session.addObserver(this);
 }
 
 Elevation::~Elevation() {
     _session.removeObserver(this);
-    _taskQueue->finish([] {}, true);
-    if (_worker.valid()) _start = _worker.get();
-    if (_start.launcher) TerminateProcess(_start.launcher->get(), 1);
 }
 
 void Elevation::onSessionControllerServiceModeRequest(const std::string& user, const std::string& password) {
@@ -76,13 +73,13 @@ void Elevation::onSessionControllerServiceModeRequest(const std::string& user, c
     }
     _isUnderWay = true;
     const auto begin = [this, credentials] {
-        _taskQueue->push([this, credentials] { switchToServiceModeWithUserCredential(credentials); },
-                         _prompt.timeUntilNextMs());
+        _worker.queue().push([this, credentials] { switchToServiceModeWithUserCredential(credentials); },
+                             _prompt.timeUntilNextMs());
     };
     password.empty() ? begin() : _guesses.take(begin);
 }
 
-void Elevation::switchToServiceModeWithUserCredential(std::shared_ptr<Credentials> given) {
+void Elevation::switchToServiceModeWithUserCredential(const std::shared_ptr<Credentials>& credentials) {
     // A password may wait for minutes, and the customer may have said no meanwhile.
     if (!_rights.may(consent::Right::AskCustomer)) {
         _isUnderWay = false;
@@ -90,14 +87,12 @@ void Elevation::switchToServiceModeWithUserCredential(std::shared_ptr<Credential
     }
     _logger.info("Starting service mode elevation.");
     _params.removeValue(param::RegisteredProcess);
-    _worker = std::async(std::launch::async, [this, given = std::move(given)]() mutable {
-        // The future keeps this function, and with it the password. So the password moves out.
-        const auto credentials = std::move(given);
-        auto start = common::util::isUserAdmin(nullptr) ? elevateAsAdminUser(*credentials)
-                                                        : elevateAsStandardUser(*credentials);
-        _taskQueue->push([this] { onStarted(_worker.get()); });
-        return start;
-    });
+    _worker.run(
+        [this, credentials] {
+            return common::util::isUserAdmin(nullptr) ? elevateAsAdminUser(*credentials)
+                                                      : elevateAsStandardUser(*credentials);
+        },
+        [this](const Start& start) { onStarted(start); });
 }
 
 Elevation::Start Elevation::elevateAsAdminUser(const Credentials& credentials) {
@@ -200,25 +195,25 @@ Elevation::Start Elevation::startSecondaryServiceProcess(const Credentials& cred
     }
     logger.info("Create Process succeeded!");
     const common::ScopedHandle thread(process.hThread);
-    return {std::make_unique<common::ScopedHandle>(process.hProcess), &outcomes};
+    return {std::make_shared<Launcher>(process.hProcess), &outcomes};
 }
 
-void Elevation::onStarted(Start start) {
+void Elevation::onStarted(const Start& start) {
     if (!start.launcher) {
         _isUnderWay = false;
         return _session.sendServiceStatus(start.failure);
     }
     _guesses.forgive();
-    _start = std::move(start);
+    _start = start;
     sendWaitingForUacIfEnabled();
-    if (!_launcherEnd.follow(GetProcessId(_start.launcher->get()))) onLauncherEnded();
+    if (!_launcherEnd.follow(GetProcessId(_start.launcher->process.get()))) onLauncherEnded();
 }
 
 void Elevation::onLauncherEnded() {
     const auto start = std::exchange(_start, {});
     _prompt.onGone();
     DWORD exitCode = 0xFFFFFFFF;
-    GetExitCodeProcess(start.launcher->get(), &exitCode);
+    GetExitCodeProcess(start.launcher->process.get(), &exitCode);
     _logger.debug("Secondary service exited with exit code: %d, calling callback", exitCode);
     switch (static_cast<AppHandlerExitCode>(exitCode)) {
         case AppHandlerExitCode::Success:

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <future>
 #include <memory>
 #include <string>
 
@@ -14,6 +13,7 @@
 #include "session/Guesses.h"
 #include "session/ISessionController.h"
 #include "session/ScreenCover.h"
+#include "session/Worker.h"
 #include "system/ProcessEnd.h"
 
 namespace solvane::service {
@@ -30,7 +30,6 @@ public:
     // know nothing of the agent that this one installs.
     Elevation(ISessionController& session, consent::TechnicianRights& rights, common::IParams& params,
               common::ITaskScheduler& scheduler, std::function<bool()> isAgentComing);
-    // Closes an open prompt.
     ~Elevation() override;
 
     // From the technician's request until it has failed, or this process is replaced.
@@ -50,9 +49,16 @@ private:
         const char* declined;
         const char* failed;
     };
+    // Its prompt closes with this object.
+    struct Launcher {
+        explicit Launcher(HANDLE handle) : process(handle) {}
+        ~Launcher() { TerminateProcess(process.get(), 1); }
+
+        const common::ScopedHandle process;
+    };
     // A launcher that runs, or the reason why there is none.
     struct Start {
-        std::unique_ptr<common::ScopedHandle> launcher;
+        std::shared_ptr<Launcher> launcher;
         const Outcomes* outcomes = nullptr;
         ServiceStatus failure = ElevationFailed{};
     };
@@ -60,14 +66,14 @@ private:
     // ISessionControllerClient
     void onSessionControllerServiceModeRequest(const std::string& user, const std::string& password) override;
 
-    void switchToServiceModeWithUserCredential(std::shared_ptr<Credentials> given);
+    void switchToServiceModeWithUserCredential(const std::shared_ptr<Credentials>& credentials);
     // On the worker.
     Start elevateAsAdminUser(const Credentials& credentials);
     Start elevateAsStandardUser(const Credentials& credentials);
     Start elevateOverNetwork(const Credentials& credentials);
     Start startSecondaryServiceProcess(const Credentials& credentials, const Outcomes& outcomes);
 
-    void onStarted(Start start);
+    void onStarted(const Start& start);
     void onLauncherEnded();
     void sendWaitingForUacIfEnabled();
 
@@ -77,9 +83,8 @@ private:
     const std::function<bool()> _isAgentComing;
     common::Logger _logger{"ServiceApp"};
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
-    const std::unique_ptr<common::ITaskQueue> _taskQueue;
-    Guesses _guesses{_params, *_taskQueue};
-    std::future<Start> _worker;
+    Worker _worker;
+    Guesses _guesses{_params, _worker.queue()};
     bool _isUnderWay = false;
     ScreenCover _prompt;
     Start _start;

@@ -119,8 +119,7 @@ public:
     // The servers have accepted the client, and the session's history is known.
     void onAccepted();
     bool isAccepted() const { return _isAccepted; }
-    // Starts a new remote control for each link. It has to know whether the technician shows a screen, so
-    // that comes first.
+    // To be called for each link, once it is known whether the technician shows a screen.
     void startRemoteControl();
     // Asks the customer whether the technician may help, in the place of a former question.
     void askCustomer(const std::string& technician);
@@ -133,7 +132,7 @@ public:
     void sendFolderContent(const std::string& path);
     void refuseFolder(const std::string& path);
     void sendRequestedFile(const std::string& path);
-    // The answer while the session is on hold.
+    // Tells the technician that the customer's files are closed.
     State declineFiles();
     FileTransfers& files() { return _files; }
     ChatLog& chat() { return _chat; }
@@ -261,6 +260,7 @@ private:
     bool _isWaitedFor = false;
     // The customer has ended the session, perhaps in the former process.
     bool _isOver = false;
+    // A technician has asked for the control, and gets the customer's answer.
     bool _isPermissionAwaited = false;
     // Sent again over each new link until a technician helps: the last link may have died with it.
     Bytes _permissionAnswer;

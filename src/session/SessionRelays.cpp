@@ -16,8 +16,8 @@ using consent::Right;
 
 namespace {
 
-// So long the chat waits for the lines of the event that has changed the rights.
-constexpr std::int64_t longestForLinesMs = 100;
+// The event that changes the rights may also bring a line of its own, which stands first in the chat.
+constexpr std::int64_t timeForLinesMs = 100;
 
 constexpr const char* nameOf(const service::ServiceStatus& status) {
     constexpr const char* names[] = {"CredentialsNeeded", "WaitingForCustomerToAcceptUAC", "ElevationStarted",
@@ -179,7 +179,7 @@ void SessionController::onRightsChanged() {
     if (std::exchange(_isPauseTold, isPaused) != isPaused)
         _machine.raiseEvent(Event::CustomerScreenShareStateChanged);
     _files.goOn();
-    _taskQueue->push([this] { tellAccess(); }, longestForLinesMs);
+    _taskQueue->push([this] { tellAccess(); }, timeForLinesMs);
     // The customer has clicked, or the windows have written the end to the disk before they crashed.
     if (_rights.stands(Obstacle::Ended) && !std::exchange(_isOver, true))
         stopSession(StopType::CustomerClose);

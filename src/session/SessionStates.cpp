@@ -53,7 +53,7 @@ void SessionController::addTransitions() {
     on(E::StopSession, {S::Connecting}, &Self::stopEarly);
     on(E::Disconnected, {S::Disconnecting}, &Self::onStopped);
 
-    // The servers may leave even the first request without an answer, of which the customer reads.
+    // The customer also reads why the servers have not answered the first request.
     on(E::SendSystemMessageToUi,
        {S::Init, S::Connecting, S::Connected, S::PickedUp, S::Halted, S::Disconnecting},
        &Self::showSystemMessage);
@@ -112,8 +112,7 @@ SessionController::State SessionController::onLinkConnected(std::string proxyHos
     report(tags::healthSessionConnected, {{"lastEventId", _params.getLastEventId()}});
     startHeartbeats();
 
-    // None yet.
-    _logger.debug("Supported features: %s", "");
+    _logger.debug("Supported features: ");
     const SystemInformation system;
     Hello hello;
     hello.sessionId = _params.getSessionId();

@@ -64,7 +64,7 @@ private:
     // Empty until the session has begun.
     std::optional<Connection> _connection;
     const std::shared_ptr<const network::INetworkConnectivity> _way;
-    // The one that the customer has read of.
+    // Why the client can't reach the servers, as far as the customer has read it.
     network::Hindrance _hindrance = network::Hindrance::None;
     // Since when the technician may see the clipboard. Empty while it is closed.
     std::optional<std::int64_t> _clipboardOpened;

@@ -138,29 +138,29 @@ void UnattendedInstaller::install(const Request& request) {
     _session.sendUnattendedInstallStatus(UnattendedInstallState::Started);
     _downloader->download(request.url, makeFolder(),
                           [this, arguments = L' ' + request.arguments, wasRefused = _rights.isRefused()](
-                              bool isDownloaded, const std::filesystem::path& path) {
-                              if (!isDownloaded || path.empty())
+                              bool isDownloaded, const std::filesystem::path& installer) {
+                              if (!isDownloaded || installer.empty())
                                   return onEnd("Failed to download unattended installer");
                               if (_rights.isRefused() && !wasRefused)
                                   return onEnd("The customer has thought better of it");
-                              _installer = std::make_shared<common::ScopedHandle>();
-                              _worker.run(
-                                  [path, arguments, installer = _installer] {
-                                      return common::util::startSignedProgram(path, arguments,
-                                                                              installer.get());
-                                  },
-                                  [this, path](const std::string& failure) {
-                                      if (!failure.empty())
-                                          return onEnd("Failed to start unattended installer, " + failure);
-                                      _logger.info(
-                                          "Unattended Installer started successfully. Called the following "
-                                          "path: %s",
-                                          path.c_str());
-                                      _sessionStore.setValue(startedKey, "1");
-                                      if (!_installerEnd.follow(GetProcessId(_installer->get())))
-                                          onInstallerEnded();
-                                  });
+                              startInstaller(installer, arguments);
                           });
+}
+
+void UnattendedInstaller::startInstaller(const std::filesystem::path& installer,
+                                         const std::wstring& arguments) {
+    _installer = std::make_shared<common::ScopedHandle>();
+    _worker.run(
+        [installer, arguments, process = _installer] {
+            return common::util::startSignedProgram(installer, arguments, process.get());
+        },
+        [this, installer](const std::string& failure) {
+            if (!failure.empty()) return onEnd("Failed to start unattended installer, " + failure);
+            _logger.info("Unattended Installer started successfully. Called the following path: %s",
+                         installer.c_str());
+            _sessionStore.setValue(startedKey, "1");
+            if (!_installerEnd.follow(GetProcessId(_installer->get()))) onInstallerEnded();
+        });
 }
 
 // Only the end of the installer tells whether an administrator has agreed.

@@ -56,6 +56,7 @@ private:
 
     bool mayCustomerAllow() const;
     void install(const Request& request);
+    void startInstaller(const std::filesystem::path& installer, const std::wstring& arguments);
     void onInstallerEnded();
     void onEnd(const std::string& failure);
 

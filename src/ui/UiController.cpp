@@ -190,14 +190,12 @@ void UiController::handleFileTransferItem(const FileTransferItem& item) {
 }
 
 void UiController::handleAttendedConnectionState(const AttendedConnectionState& state) {
-    using State = AttendedConnectionState::State;
+    const bool isConnected = state.connectionState == AttendedConnectionState::State::Connected;
     // The servers have been reached without the password.
-    if (state.connectionState == State::Connected) _provider.withdrawProxyQuestion();
-    if (std::exchange(_connectionState, state.connectionState) == state.connectionState) return;
+    if (isConnected) _provider.withdrawProxyQuestion();
+    if (std::exchange(_isConnected, isConnected) == isConnected) return;
     _logger.debug("Attended connection state changed...");
-    auto& window = *_provider.getChatWindow();
-    if (state.connectionState == State::Connected) window.connected();
-    if (state.connectionState == State::Reconnecting) window.reconnecting();
+    _provider.getChatWindow()->setConnected(isConnected);
 }
 
 } // namespace solvane::ui

@@ -62,7 +62,8 @@ private:
     bool _isDiagnosed = false;
     // The same notice is not shown twice in a row.
     std::optional<interprocess::ipcmessages::SystemMessage> _lastSystemMessage;
-    std::optional<interprocess::ipcmessages::AttendedConnectionState::State> _connectionState;
+    // Whether the main process has its link to the servers. Empty until it has said so.
+    std::optional<bool> _isConnected;
     // The user that the customer has entered for each proxy.
     std::map<std::string, std::wstring> _proxyUsers;
 };

@@ -447,12 +447,12 @@ TEST_CASE_METHOD(ChatFixture,
     chat.addMessage("Ann", "Hello", false, now, false);
     for (int cuts = 1; cuts <= 2; ++cuts) {
         chat.addSystemMessage(SystemMessageType::Alert, SystemMessage::SessionDisconnected, now, {});
-        window.reconnecting();
+        window.setConnected(false);
         chat.addSystemMessage(SystemMessageType::Success, SystemMessage::SessionReconnecting, now, {});
         settle();
         CHECK(input->isEnabled());
         CHECK(input->placeholderText() == "Reconnecting...");
-        window.connected();
+        window.setConnected(true);
         settle();
         CHECK(lines().count("Session temporarily suspended due to connection issues.") == cuts);
         CHECK(lines().last() == "Session reconnecting...");

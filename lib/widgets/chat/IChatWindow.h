@@ -12,9 +12,8 @@ public:
 
     virtual IMessageContainer* getMessageContainer() = 0;
     virtual void showAndRaise() = 0;
-    // The link to the servers is cut, or is back.
-    virtual void reconnecting() = 0;
-    virtual void connected() = 0;
+    // Whether the main process has its link to the servers.
+    virtual void setConnected(bool isConnected) = 0;
 
     virtual void setSendMessageHandler(std::function<void(const std::string& text)> handler) = 0;
     // Takes what the customer had begun to write in earlier windows. The handler gets what they write now.

@@ -173,17 +173,11 @@ void MainWindow::offerProxyQuestion(std::function<void()> ask) {
     _proxyQuestion->setVisible(static_cast<bool>(_onProxyQuestion));
 }
 
-void MainWindow::reconnecting() {
-    doIncoming(this, [this] { setConnected(false); });
-}
-
-void MainWindow::connected() {
-    doIncoming(this, [this] { setConnected(true); });
-}
-
 void MainWindow::setConnected(bool isConnected) {
-    _input->showReconnecting(!isConnected);
-    if (isConnected) _messages->endHindrance();
+    doIncoming(this, [=] {
+        _input->showReconnecting(!isConnected);
+        if (isConnected) _messages->endHindrance();
+    });
 }
 
 // Lets the Tab key reach a file's buttons in the order in which they stand in the chat.
@@ -212,14 +206,10 @@ bool MainWindow::goToLine(int step) {
     return true;
 }
 
-void MainWindow::goToEnd() {
-    if (!_scrollTimer.isActive()) _scrollTimer.start(scrollDelayMs);
-}
-
 // Scrolls to the new item. A message, a file or the end of the session also brings the window to the front.
 void MainWindow::onItemAdded(ChatMessageContainerWidget::ChatItemType type) {
     if (type == ChatMessageContainerWidget::ChatItemType::File) orderFocus(_messages->newest());
-    goToEnd();
+    if (!_scrollTimer.isActive()) _scrollTimer.start(scrollDelayMs);
     if (_messages->isOver()) {
         // Qt would give the keyboard to the next button, which the customer would press while they type.
         if (_input->isAncestorOf(focusWidget())) setFocus();

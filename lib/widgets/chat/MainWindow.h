@@ -40,8 +40,7 @@ public:
     // Shows a button that asks for the proxy's password again, after the customer has cancelled the question.
     // An empty handler takes the button away.
     void offerProxyQuestion(std::function<void()> ask);
-    void reconnecting() override;
-    void connected() override;
+    void setConnected(bool isConnected) override;
     void setSendMessageHandler(std::function<void(const std::string&)> handler) override;
     void keepDraft(const std::string& draft, std::function<void(const std::string&)> onChange) override;
     void setSendFileHandler(std::function<void(const std::string&)> handler) override;
@@ -58,10 +57,8 @@ private:
     QLabel* createLogo();
     QToolButton* createButton(const char* name, const QString& text, const QIcon& icon);
     void showNow();
-    void setConnected(bool isConnected);
     void orderFocus(const QWidget& newest);
     bool goToLine(int step);
-    void goToEnd();
     void onItemAdded(ChatMessageContainerWidget::ChatItemType type);
 
     const ThemeController& _theme;
