@@ -120,9 +120,7 @@ public:
     // For new windows: the chat so far, and the questions that are still open.
     virtual void sendChatHistory() = 0;
 
-    // The customer's answers. `tellQuestion` tells the technician whether an open question keeps them from
-    // mouse and keys.
-    virtual void tellQuestion(bool isOpen) = 0;
+    // The customer's answers.
     virtual void remoteControlAnswered(bool isDeclined, bool hasTimedOut) = 0;
     virtual void clipboardChanged(const std::string& text) = 0;
     virtual void forcePaste() = 0;

@@ -14,10 +14,12 @@ class RemoteControlPauses {
 public:
     using Reason = SolvaneProtocol::RemoteControlPauseReason;
 
-    void set(Reason reason, bool holds) {
+    // Returns whether this is new.
+    bool set(Reason reason, bool holds) {
         const auto found = std::find(_reasons.begin(), _reasons.end(), reason);
-        if (holds && found == _reasons.end()) _reasons.push_back(reason);
-        if (!holds && found != _reasons.end()) _reasons.erase(found);
+        if (holds == (found != _reasons.end())) return false;
+        holds ? _reasons.push_back(reason) : void(_reasons.erase(found));
+        return true;
     }
 
     std::optional<Reason> latest() const {

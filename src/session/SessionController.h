@@ -70,7 +70,6 @@ public:
     void sendChatMessageToUi(const std::string& text, const std::string& messageId, std::int64_t time,
                              MessageSource source, const std::string& sender, bool history) override;
     void sendChatHistory() override { post(Event::SendChatHistory); }
-    void tellQuestion(bool isOpen) override;
     void remoteControlAnswered(bool isDeclined, bool hasTimedOut) override;
     void clipboardChanged(const std::string& text) override;
     void forcePaste() override { post(Event::ForcePaste); }
@@ -256,8 +255,6 @@ private:
 
     RemoteControlPauses _pauses;
     bool _isPauseTold = false;
-    // The technician helps already, and waits for the customer's answer.
-    bool _isWaitedFor = false;
     // The customer has ended the session, perhaps in the former process.
     bool _isOver = false;
     // A technician has asked for the control, and gets the customer's answer.

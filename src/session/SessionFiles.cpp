@@ -21,11 +21,12 @@ void SessionController::requestFileBrowserPermission() {
 
 SessionController::State SessionController::askForFiles() {
     if (!_params.hasCustomer())
-        return relay(ComposeFileBrowserPermission(FileBrowserPermissionState::Granted));
+        return relay(ComposeFileBrowserPermission(_rights.may(Right::ReadFiles)
+                                                      ? FileBrowserPermissionState::Granted
+                                                      : FileBrowserPermissionState::Declined));
     if (_logonScreen.isUserAway()) return declineFiles();
     const bool isAsked = std::exchange(_filesAskedFor, _rights.technician()) == _rights.technician();
     if (!isAsked) notify(&Client::onSessionControllerFileBrowserPermissionRequest);
-    tellQuestion(true);
     // Each new request closes the files until its answer.
     _rights.set(Obstacle::FilesNotAllowed, true);
     return _machine.state();
@@ -37,7 +38,6 @@ SessionController::State SessionController::declineFiles() {
 
 SessionController::State SessionController::onFilesAnswer(bool isAllowed) {
     const auto technician = std::exchange(_filesAskedFor, std::nullopt);
-    tellQuestion(false);
     _rights.set(Obstacle::FilesNotAllowed, !isAllowed || technician != _rights.technician());
     _isFileAnswerUnsaid = true;
     if (_isAccepted) sayFilesAnswer();

@@ -134,10 +134,6 @@ void SessionController::askCustomer(const std::string& technician) {
     notify(&Client::onSessionControllerRemoteControlPermissionRequest, technician);
 }
 
-void SessionController::tellQuestion(bool isOpen) {
-    setPause(PauseReason::PermissionQuestion, isOpen);
-}
-
 void SessionController::remoteControlAnswered(bool isDeclined, bool hasTimedOut) {
     const auto* const result = hasTimedOut ? "nouser" : isDeclined ? "denied" : "accepted";
     report(tags::healthSessionRemoteControlPermissionResponse,
@@ -172,9 +168,10 @@ void SessionController::sendScreenShareCommand(bool isPaused) {
 
 void SessionController::onRightsChanged() {
     _chat.setCustomer(_rights.customer(), _isAccepted);
-    // A technician who has not waited for the answer reads why nothing is there yet.
-    const bool isWaitedFor = _rights.stands(Obstacle::Asked) && !_rights.stands(Obstacle::NobodyHelps);
-    if (std::exchange(_isWaitedFor, isWaitedFor) != isWaitedFor) tellQuestion(isWaitedFor);
+    // The technician reads why mouse and keys rest.
+    const bool isAsked = _rights.stands(Obstacle::Asked) || _rights.stands(Obstacle::QuestionOpen);
+    if (!_rights.stands(Obstacle::NobodyHelps) && _pauses.set(PauseReason::PermissionQuestion, isAsked))
+        sendRemoteControlState();
     const bool isPaused = _rights.stands(Obstacle::Refused);
     if (std::exchange(_isPauseTold, isPaused) != isPaused)
         _machine.raiseEvent(Event::CustomerScreenShareStateChanged);

@@ -93,7 +93,6 @@ void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std:
     _logger.info("UnattendedInstallRequest message received with downloadUrl: '%s', additionalCmdArgs: '%s'",
                  common::maskUrl(url).c_str(), masked(text::toWide(arguments)).c_str());
     _logger.info("UnattendedInstallRequest saved args: '%s'", masked(_request->arguments).c_str());
-    _session.tellQuestion(true);
     onSessionControllerMayAskCustomer();
 }
 
@@ -103,7 +102,6 @@ void UnattendedInstaller::onSessionControllerMayAskCustomer() {
     if (!_request) return;
     if (!mayCustomerAllow()) {
         _request.reset();
-        _session.tellQuestion(false);
         return onEnd("Only an administrator can allow it here");
     }
     const interprocess::ipcmessages::UnattendedPermissionRequest question{_rights.technician(),
@@ -126,7 +124,6 @@ void UnattendedInstaller::unattendedPermissionAnswer(
     // This is a yes to an older question.
     if (_request && !isAsked) return;
     const auto request = std::exchange(_request, std::nullopt);
-    _session.tellQuestion(false);
     if (request && !answer.decline) return install(*request);
     if (request) _isUnderWay = false;
     _logger.warning("UnattendedPermissionAnswer: %s",

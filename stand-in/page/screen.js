@@ -74,7 +74,7 @@ function explain() {
         session.stage === "on hold" ? (session.answer === "asked" ? "The customer is being asked." :
             "The session is on hold.") :
         session.answer === "denied" ? "The customer does not allow it." :
-        isAsked(session) ? "The customer is being asked, or their windows open." :
+        !isSeen && isAsked(session) ? "The customer is being asked, or their windows open." :
         session.isPaused ? "The customer has paused sharing the screen." :
         login === "Locked" ? "The computer is locked." :
         login === "SignedOut" ? "Nobody is signed in." :

@@ -103,6 +103,8 @@ TEST_CASE("The customer and the technician send each other files, and the techni
     }));
     // Nobody answers what they have not read.
     std::this_thread::sleep_for(std::chrono::seconds(1));
+    // Meanwhile the technician still sees the screen.
+    CHECK(browser.waitFor("String(document.querySelector('video.away'))") == "\"null\"");
     runOnHost("xdotool key Tab space");
     for (const char* const name : {"/", "tmp"}) browser.click(".folders td button", name);
     browser.click(".folders td button", folder.parent_path().parent_path().filename().string());

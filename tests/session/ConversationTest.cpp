@@ -1,5 +1,6 @@
 // What the servers hear of the customer, message by message, in the usual orders and in the rare ones.
 
+#include <algorithm>
 #include <map>
 
 #include <catch2/catch.hpp>
@@ -85,7 +86,11 @@ private:
     void answerControl(bool isNo) {
         answer<RemoteControlPermissionRequest, interprocess::ipcmessages::RemoteControlPermissionResponse>(
             isNo);
-        rights->set(consent::Obstacle::QuestionOpen, false);
+        // The windows go on with the question about the files.
+        const bool isNextOpen = std::any_of(links.toUi.begin(), links.toUi.end(), [](const auto& message) {
+            return std::holds_alternative<FileBrowserPermissionRequest>(message);
+        });
+        rights->set(consent::Obstacle::QuestionOpen, isNextOpen);
     }
     void answerFiles(bool isNo) {
         answer<FileBrowserPermissionRequest, FileBrowserPermissionResponse>(isNo);
@@ -136,6 +141,8 @@ private:
              happens(pickedUp(nextId(), 1));
              restart();
          }},
+        {"crash the windows", [this] { rights->set(consent::Obstacle::QuestionOpen, true); }},
+        {"open new windows", [this] { rights->set(consent::Obstacle::QuestionOpen, false); }},
         {"lock", [] { change(common::SessionChangeEvent::Locked); }},
         {"unlock", [] { change(common::SessionChangeEvent::Unlocked); }},
         {"lose the link",
@@ -181,6 +188,13 @@ TEST_CASE("The servers hear what they wait for, each time, and nothing else") {
          {"pause", "PauseScreenShare"},
          {"ask for files", "filesAsking PermissionQuestion"},
          {"files no", "Running filesDeclined"}},
+        // Mouse and keys rest until the last question has gone, and while the windows are away.
+        {{"ask", ""},
+         {"pick up", "PermissionQuestion"},
+         {"ask for files", "filesAsking"},
+         {"yes", ""},
+         {"files no", "Running filesDeclined"}},
+        {{"pick up", ""}, {"crash the windows", "PermissionQuestion"}, {"open new windows", "Running"}},
         {{"lock", "Locked"}, {"ask", "NoUser"}, {"pick up", "Locked"}, {"unlock", "Unlocked"}},
         {{"offer", "(signal)"},
          {"answer the offer", "MediaSessionMessage"},

@@ -292,7 +292,7 @@ TEST_CASE("However often the link comes back, there is one heartbeat, and one fa
     test.receive(accepted({pickedUp("1", 1)}));
     CHECK(mayWork());
     // Nobody has told the new link why mouse and keys rest.
-    test.session->requestFileBrowserPermission();
+    test.rights->set(consent::Obstacle::QuestionOpen, true);
     test.settle();
     test.disconnect();
     test.connect();

@@ -500,6 +500,11 @@ TEST_CASE("Where nobody sits, nobody is asked for the files") {
     session.settle();
     CHECK(session.told() == Lines{"Asking", "Granted"});
     CHECK(session.rights->may(consent::Right::ReadFiles));
+    // A technician who read "Granted" in a pause would try again and again.
+    session.rights->set(consent::Obstacle::Refused, true);
+    session.session->requestFileBrowserPermission();
+    session.settle();
+    CHECK(session.told() == Lines{"Asking", "Declined"});
 }
 
 TEST_CASE("A technician's file that needs nobody to take it comes by itself, unless the customer says no") {
