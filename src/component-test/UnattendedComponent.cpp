@@ -202,7 +202,7 @@ void UnattendedComponent::onServersEvent(const rapidjson::Value& event) {
     if (name != "arrival") return;
     const auto what = textOf(event, "name");
     if (what == "DeviceUpdate") ++_backendReportCount;
-    if (what == "UnattendedError") unattendedErrorOccurred = true;
+    if (what == "UnattendedError") _unattendedErrorOccurred = true;
     if (startsWith(what, "/Unattended/api/v1/GetUnattendedUpdateParam")) _updateRequested = true;
 }
 

@@ -64,7 +64,7 @@ public:
     bool wasUpdateSent() const { return updateSent; }
     bool checkUpdateRequested() const { return _updateRequested; }
     bool checkCredentialsArrived() const { return _credentialsArrived; }
-    bool checkIfUnattendedErrorOccurredAndResetIt() { return unattendedErrorOccurred.exchange(false); }
+    bool checkIfUnattendedErrorOccurredAndResetIt() { return _unattendedErrorOccurred.exchange(false); }
     // Returns whether an update has left its mark, and removes the mark.
     bool wasUpdateExecuted() const;
     bool hasUpdateMark() const;
@@ -78,7 +78,6 @@ public:
     // A test clears these before the step that must set them.
     std::atomic<bool> connectionRequested = false;
     std::atomic<bool> updateSent = false;
-    std::atomic<bool> unattendedErrorOccurred = false;
 
 private:
     using Clock = std::chrono::steady_clock;
@@ -102,6 +101,7 @@ private:
 
     std::atomic<bool> _isBackendOnline = true;
     std::atomic<bool> _updateRequested = false;
+    std::atomic<bool> _unattendedErrorOccurred = false;
     std::atomic<bool> _credentialsArrived = false;
     std::atomic<bool> _componentsConnected = false;
     std::atomic<int> _backendReportCount = 0;

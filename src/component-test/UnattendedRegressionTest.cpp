@@ -27,8 +27,6 @@ void unattendedRegressionTest() {
             startSession(unattended, attended);
         }
         SECTION("Initiate a second session start when another session is running and check the return error on the backend side because of rejected session start") {
-            // Only an error after this point counts.
-            unattended.unattendedErrorOccurred = false;
             CHECK(unattended.sendStartSession());
             CHECK(checkWithTimeout([unattended{ &unattended }] { return unattended->checkIfUnattendedErrorOccurredAndResetIt(); }));
         }

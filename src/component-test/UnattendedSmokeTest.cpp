@@ -36,8 +36,6 @@ void unattendedSmokeTest() {
             runBasicFlow(helper::ApplicationType::Unattended);
         }
         SECTION("Try to update while being in-session") {
-            // Forget the results of the first update.
-            unattended.resetState(false);
             CHECK(unattended.sendUpdateYourself("9.0.0.1"));
             CHECK(checkWithTimeout([unattended{ &unattended }] { return unattended->wasUpdateSent(); }));
             // The update must wait for the end of the session. Otherwise it would begin now.
