@@ -67,20 +67,12 @@ void ChatLog::keep() const {
     }
     std::vector<std::string> items;
     for (const auto& item : _items) items.push_back(persistence::json_serialize(item));
-    for (const auto& [guid, file] : _files)
-        items.push_back(persistence::json_serialize(FileTransferItem{file.now, true}));
     _store.setValue(storeKey, persistence::serializeUnder(member, items));
-}
-
-std::vector<common::FileTransferInfo> ChatLog::files() const {
-    std::vector<common::FileTransferInfo> files;
-    for (const auto& [guid, file] : _files) files.push_back(file.now);
-    return files;
 }
 
 const common::FileTransferInfo* ChatLog::findFile(const std::string& guid) const {
     const auto found = _files.find(guid);
-    return found == _files.end() ? nullptr : &found->second.now;
+    return found == _files.end() ? nullptr : &std::get<FileTransferItem>(_items[found->second]).info;
 }
 
 void ChatLog::setCustomer(const std::string& user, bool isLinked) {
@@ -124,6 +116,12 @@ void ChatLog::append(IpcMessage item) {
     goOn();
 }
 
+ChatLog::SystemMessage ChatLog::noticeNow(common::SystemMessageType type, common::SystemMessage message,
+                                          std::vector<std::string> arguments) {
+    return {common::util::getCurrentTimeMillis(), common::util::generateUuid(), type, message,
+            std::move(arguments)};
+}
+
 void ChatLog::add(SystemMessage message) {
     if (_heard.insert(message.messageId).second && _kept.erase(message.messageId) == 0)
         append(std::move(message));
@@ -150,11 +148,8 @@ void ChatLog::tellAccess(common::SystemMessage now, const std::string& technicia
     if (last == Notice::ScreenSharingPaused && !isPause)
         now = now == Notice::RemoteViewConnected ? Notice::ScreenSharingResumed : Notice::ControlResumed;
     const bool isBeginning = now == Notice::RemoteControlConnected || now == Notice::RemoteViewConnected;
-    add(SystemMessage{common::util::getCurrentTimeMillis(),
-                      common::util::generateUuid(),
-                      isBeginning ? common::SystemMessageType::Success : common::SystemMessageType::Alert,
-                      now,
-                      {technician}});
+    add(noticeNow(isBeginning ? common::SystemMessageType::Success : common::SystemMessageType::Alert, now,
+                  {technician}));
 }
 
 bool ChatLog::isNew(const ChatMessage& message) const {
@@ -171,10 +166,11 @@ void ChatLog::add(const FileTransferItem& item) {
 }
 
 void ChatLog::show(const FileTransferItem& item) {
-    const auto [known, isNew] = _files.emplace(item.info.guid, File{_items.size(), item.info});
+    const auto [known, isNew] = _files.emplace(item.info.guid, _items.size());
     if (isNew) return append(item);
-    known->second.now = item.info;
-    if (_areWindowsThere && known->second.place < _next && isShown(known->second.place)) send(item);
+    const auto place = known->second;
+    std::get<FileTransferItem>(_items[place]).info = item.info;
+    if (_areWindowsThere && place < _next && isShown(place)) send(item);
 }
 
 void ChatLog::sendHistory() {
@@ -195,16 +191,8 @@ bool ChatLog::sendSome() {
         auto item = _items[_next];
         const bool isHistory = _next < _firstNew;
         if (auto* const line = std::get_if<ChatMessage>(&item)) line->history |= isHistory;
-        auto* const file = std::get_if<FileTransferItem>(&item);
-        if (!file) {
-            send(item);
-            continue;
-        }
-        const auto& now = _files.at(file->info.guid).now;
-        file->history |= isHistory;
+        if (auto* const file = std::get_if<FileTransferItem>(&item)) file->history |= isHistory;
         send(item);
-        if (now.status != file->info.status || now.problem != file->info.problem)
-            send(FileTransferItem{now, file->history});
     }
     _firstNew = std::max(_firstNew, _next);
     return _areWindowsThere && _next < _items.size();

@@ -37,6 +37,10 @@ public:
     // The user has written or sent this, and another one may be there when the servers return it.
     void keepFor(const std::string& user, const std::string& id);
 
+    // A line that the client writes at this moment.
+    static SystemMessage noticeNow(common::SystemMessageType type, common::SystemMessage message,
+                                   std::vector<std::string> arguments = {});
+
     void add(SystemMessage message);
     // Adds a notice of what the technician may do now, unless the last notice that this user can read says
     // the same. Before the first remote access, only a pause is told.
@@ -51,9 +55,7 @@ public:
     void add(const ChatMessage& message);
     // A new file, or news of one. It waits in the queue as the lines do, and so keeps its place among them.
     void add(const FileTransferItem& item);
-    // Each file in its latest state.
-    std::vector<common::FileTransferInfo> files() const;
-    // Null when there is none.
+    // The file in its latest state. Null when there is none.
     const common::FileTransferInfo* findFile(const std::string& guid) const;
 
     // New windows get the chat from its beginning.
@@ -66,10 +68,6 @@ public:
 private:
     using IpcMessage = interprocess::ipcmessages::IpcMessage;
     static constexpr char customerKey[] = "ChatCustomer";
-    struct File {
-        std::size_t place;
-        common::FileTransferInfo now;
-    };
 
     void load();
     void keepReaders() const;
@@ -92,7 +90,8 @@ private:
     std::vector<IpcMessage> _items;
     // The user who may read each line, by the line's id.
     std::map<std::string, std::string> _readers;
-    std::map<std::string, File> _files;
+    // The place of each file among the items.
+    std::map<std::string, std::size_t> _files;
     // The ids of the lines that the servers have sent to this process, and of those that only the former
     // process had.
     std::unordered_set<std::string> _heard, _kept;

@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "common/FileTransferInfo.h"
-#include "common/SystemMessage.h"
 #include "common/events/Observable.h"
+#include "interprocess/messages/AttendedMessages.h"
 #include "interprocess/messages/RemoteControlMessages.h"
 #include "session/AttendedStopReason.h"
 #include "session/ISessionControllerClient.h"
@@ -17,15 +17,11 @@
 namespace SolvaneProtocol {
 enum class CredentialsReason : std::int32_t;
 enum class UnattendedInstallState : std::int32_t;
-namespace Session::SessionEvents {
-enum class MessageSource : std::int16_t;
-}
 } // namespace SolvaneProtocol
 
 namespace solvane::service {
 
 using SolvaneProtocol::CredentialsReason;
-using SolvaneProtocol::Session::SessionEvents::MessageSource;
 
 // How far the client has come on its way into service mode.
 struct CredentialsNeeded {
@@ -110,13 +106,9 @@ public:
     virtual void startSession() = 0;
     virtual void stopSession(common::AttendedStopReasonType type) = 0;
 
-    // Chat. Times are in milliseconds since 1970.
+    // Chat. The first line goes to the servers, the second one to the windows.
     virtual void sendChatMessage(const std::string& text) = 0;
-    virtual void sendSystemMessageToUi(common::SystemMessageType type, common::SystemMessage message,
-                                       const std::string& messageId, std::int64_t time,
-                                       const std::vector<std::string>& arguments) = 0;
-    virtual void sendChatMessageToUi(const std::string& text, const std::string& messageId, std::int64_t time,
-                                     MessageSource source, const std::string& sender, bool history) = 0;
+    virtual void sendSystemMessageToUi(const interprocess::ipcmessages::SystemMessage& message) = 0;
     // For new windows: the chat so far, and the questions that are still open.
     virtual void sendChatHistory() = 0;
 
@@ -126,7 +118,6 @@ public:
     virtual void forcePaste() = 0;
 
     // Files. What the customer sends or saves while no technician helps waits for one.
-    virtual void requestFileBrowserPermission() = 0;
     virtual void filesAnswered(bool isAllowed) = 0;
     virtual void requestFileSend(const std::string& path) = 0;
     virtual void cancelFileSend(const std::string& guid) = 0;

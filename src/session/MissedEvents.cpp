@@ -140,12 +140,18 @@ void IncomingMessages::showInChat(const SessionEventPayload& event, const std::s
     const auto time = toMilliseconds(event.time());
     const auto show = [&](SystemMessageType type, SystemMessage message,
                           const std::vector<std::string>& arguments = {}) {
-        _session.sendSystemMessageToUi(type, message, id, time, arguments);
+        _session.sendSystemMessageToUi({time, id, type, message, arguments});
     };
     if (const auto* const chat = event.event_as<ChatMessageReceived>()) {
         const auto sender = chat->sender_name() ? beginningOf(chat->sender_name()) : technician;
-        const auto text = readablePart(chat->text(), chat->source());
-        return _session.sendChatMessageToUi(text, id, time, chat->source(), sender, isHistory);
+        const bool isOwn = chat->source() == MessageSource::Customer;
+        return _session.post(ISessionController::Event::SendChatMessageToUi,
+                             ChatLog::ChatMessage{time,
+                                                  id,
+                                                  isOwn ? std::string() : sender,
+                                                  {readablePart(chat->text(), chat->source())},
+                                                  isOwn,
+                                                  isHistory});
     }
     if (const auto* const transfer = event.event_as<FileTransfers::FileTransferEventPayload>())
         return _session.files().onEvent(*transfer, technician, time, isHistory);

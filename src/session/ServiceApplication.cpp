@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "common/AllowedHosts.h"
-#include "common/Clock.h"
 #include "common/Constants.h"
 #include "common/Folders.h"
 #include "common/logging/TelemetryTags.h"
@@ -16,7 +15,6 @@
 #include "remote-control/RCApplication.h"
 #include "system/ClientProcess.h"
 #include "system/SystemInformation.h"
-#include "text/Random.h"
 #include "text/Text.h"
 
 namespace solvane::service {
@@ -39,26 +37,6 @@ constexpr std::int64_t longestTimeUnwatchedMs = 20'000, longestTimeUnwatchedOfUs
 constexpr std::int64_t longestFarewellMs = 20'000;
 constexpr auto longestReading = std::chrono::seconds(30);
 constexpr std::int64_t statusCheckMs = 200, longestWithoutSessionMs = 600'000;
-
-// Tells the customer which files are lost. Returns whether there are any.
-bool tellLostFiles(ChatLog& chat) {
-    using Status = common::FileTransferInfo::Status;
-    bool isAnyLost = false;
-    for (auto& file : chat.files()) {
-        if (file.status != Status::New && file.status != Status::InProgress) continue;
-        file.status = Status::Failed;
-        file.problem = common::FileProblem::Lost;
-        chat.add({file, false});
-        isAnyLost = true;
-    }
-    if (!isAnyLost) return false;
-    chat.add(SystemMessage{common::util::getCurrentTimeMillis(),
-                           common::util::generateUuid(),
-                           common::SystemMessageType::Alert,
-                           common::SystemMessage::SessionEnded,
-                           {}});
-    return true;
-}
 
 } // namespace
 
@@ -312,8 +290,11 @@ void ServiceApplication::onSessionControllerDone(const StopReason& reason) {
     bool isRead = false;
     if (reason.type == common::AttendedStopReasonType::TechnicianClose && _sessionParams.hasCustomer()) {
         _rights.set(Obstacle::NobodyHelps, true);
-        _fileManager.stop();
-        isRead = tellLostFiles(_session.chat());
+        isRead = _session.files().loseUnfinished();
+    }
+    if (isRead) {
+        _session.chat().add(
+            ChatLog::noticeNow(common::SystemMessageType::Alert, common::SystemMessage::SessionEnded));
     }
     const auto end = Clock::now() + (isRead ? longestReading : Clock::duration::zero());
     _taskQueue->push(

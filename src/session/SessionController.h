@@ -64,16 +64,13 @@ public:
     void startSession() override { post(Event::StartSession); }
     void stopSession(StopType type) override { post(Event::StopSession, type); }
     void sendChatMessage(const std::string& text) override;
-    void sendSystemMessageToUi(common::SystemMessageType type, common::SystemMessage message,
-                               const std::string& messageId, std::int64_t time,
-                               const std::vector<std::string>& arguments) override;
-    void sendChatMessageToUi(const std::string& text, const std::string& messageId, std::int64_t time,
-                             MessageSource source, const std::string& sender, bool history) override;
+    void sendSystemMessageToUi(const ChatLog::SystemMessage& message) override {
+        post(Event::SendSystemMessageToUi, message);
+    }
     void sendChatHistory() override { post(Event::SendChatHistory); }
     void remoteControlAnswered(bool isDeclined, bool hasTimedOut) override;
     void clipboardChanged(const std::string& text) override;
     void forcePaste() override { post(Event::ForcePaste); }
-    void requestFileBrowserPermission() override;
     void filesAnswered(bool isAllowed) override { post(Event::FileBrowserPermissionResponse, isAllowed); }
     void requestFileSend(const std::string& path) override { post(Event::FileSendRequest, path); }
     void cancelFileSend(const std::string& guid) override { post(Event::FileSendCancelled, guid); }
@@ -128,6 +125,7 @@ public:
     void endPermissionRequest() { _isPermissionAwaited = false; }
     // A remote access has begun. The chat tells the customer.
     void accessBegins(bool isHistory);
+    void requestFileBrowserPermission();
     void sendFolderContent(const std::string& path);
     void refuseFolder(const std::string& path);
     void sendRequestedFile(const std::string& path);

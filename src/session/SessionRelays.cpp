@@ -49,20 +49,6 @@ void SessionController::sendChatMessage(const std::string& text) {
     post(Event::SendChatMessage, ComposeChatMessage(_params.getSessionId(), text));
 }
 
-void SessionController::sendSystemMessageToUi(common::SystemMessageType type, common::SystemMessage message,
-                                              const std::string& messageId, std::int64_t time,
-                                              const std::vector<std::string>& arguments) {
-    post(Event::SendSystemMessageToUi, ChatLog::SystemMessage{time, messageId, type, message, arguments});
-}
-
-void SessionController::sendChatMessageToUi(const std::string& text, const std::string& messageId,
-                                            std::int64_t time, MessageSource source,
-                                            const std::string& sender, bool history) {
-    const bool isOwn = source == MessageSource::Customer;
-    post(Event::SendChatMessageToUi,
-         ChatLog::ChatMessage{time, messageId, isOwn ? std::string() : sender, {text}, isOwn, history});
-}
-
 SessionController::State SessionController::showSystemMessage(ChatLog::SystemMessage message) {
     _chat.add(message);
     return _machine.state();

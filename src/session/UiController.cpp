@@ -3,11 +3,10 @@
 #include <iterator>
 #include <utility>
 
-#include "common/Clock.h"
 #include "common/Constants.h"
 #include "common/logging/Masking.h"
 #include "common/logging/TelemetryTags.h"
-#include "text/Random.h"
+#include "session/ChatLog.h"
 #include "text/Url.h"
 #include "windows.h"
 
@@ -91,8 +90,7 @@ UiController::~UiController() {
 void UiController::onSessionControllerConnecting(bool isReconnecting) {
     if (isReconnecting && _connection != Connection::Reconnecting) {
         const auto tell = [this](common::SystemMessageType type, common::SystemMessage message) {
-            _session.sendSystemMessageToUi(type, message, common::util::generateUuid(),
-                                           common::util::getCurrentTimeMillis(), {});
+            _session.sendSystemMessageToUi(ChatLog::noticeNow(type, message));
         };
         tell(common::SystemMessageType::Alert, common::SystemMessage::SessionDisconnected);
         tellConnection(Connection::Reconnecting);
@@ -121,11 +119,8 @@ void UiController::tellConnection(Connection connection) {
 
 // No part of the chat: it is said while it lasts.
 void UiController::tellHindrance() {
-    sendIfThere(SystemMessage{common::util::getCurrentTimeMillis(),
-                              common::util::generateUuid(),
-                              common::SystemMessageType::Alert,
-                              hindranceMessages[static_cast<std::size_t>(_hindrance)],
-                              {}});
+    sendIfThere(ChatLog::noticeNow(common::SystemMessageType::Alert,
+                                   hindranceMessages[static_cast<std::size_t>(_hindrance)]));
 }
 
 void UiController::onSessionControllerRemoteControlPermissionRequest(const std::string& technician) {

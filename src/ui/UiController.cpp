@@ -180,11 +180,11 @@ void UiController::handleSystemMessage(const SystemMessage& message) {
 void UiController::handleFileTransferItem(const FileTransferItem& item) {
     auto& container = *_provider.getChatWindow()->getMessageContainer();
     const auto& info = item.info;
-    const bool isAdded =
-        info.status == common::FileTransferInfo::Status::New && isNew(_shownFiles, info.guid);
+    const bool isAdded = isNew(_shownFiles, info.guid);
     _outbox.onFile(info, isAdded);
     isAdded ? container.addFile(info, item.history) : container.updateFile(info);
-    if (!isAdded || info.sender.empty() || !info.isAutoDownload) return;
+    const bool isOffered = isAdded && info.status == common::FileTransferInfo::Status::New;
+    if (!isOffered || info.sender.empty() || !info.isAutoDownload) return;
     const auto name = fileNameOf(QString::fromStdString(info.name));
     _outbox.saveFile(info.guid, downloadsFolder().filePath(name).toStdString());
 }

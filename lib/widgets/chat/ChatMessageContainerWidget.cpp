@@ -214,7 +214,23 @@ void ChatMessageContainerWidget::addFileNow(const common::FileTransferInfo& info
 
     auto* const result = createSystemMessageItem(info.time);
     result->hide();
-    _transfers[info.guid] = {widget, result, isHistory};
+    const auto& transfer = _transfers[info.guid] = {widget, result, isHistory};
+    if (!widget->isUnderWay()) showResult(transfer);
+}
+
+void ChatMessageContainerWidget::showResult(const Transfer& transfer) {
+    const auto& info = transfer.item->info();
+    auto* result = transfer.result;
+    // Its technician has gone, and the customer may have scrolled far past the file's own item.
+    if (info.problem == common::FileProblem::Lost) {
+        result = createSystemMessageItem(info.time);
+        finishAdding(ChatItemType::System);
+    }
+    result->setText(transfer.item->text());
+    result->setIcon(_theme.asset(info.status == common::FileTransferInfo::Status::Finished
+                                     ? "Chat.SystemMessage.Success"
+                                     : "Chat.SystemMessage.Fail"));
+    result->show();
 }
 
 void ChatMessageContainerWidget::updateFile(const common::FileTransferInfo& info) {
@@ -227,17 +243,7 @@ void ChatMessageContainerWidget::updateFile(const common::FileTransferInfo& info
         const bool isNews = former.status != item.info().status || former.problem != item.info().problem;
         if (!isNews) return;
         if (!item.isUnderWay()) {
-            auto* result = transfer->result;
-            // Its technician has gone, and the customer may have scrolled far past the file's own item.
-            if (info.problem == common::FileProblem::Lost) {
-                result = createSystemMessageItem(info.time);
-                finishAdding(ChatItemType::System);
-            }
-            result->setText(item.text());
-            result->setIcon(_theme.asset(info.status == common::FileTransferInfo::Status::Finished
-                                             ? "Chat.SystemMessage.Success"
-                                             : "Chat.SystemMessage.Fail"));
-            result->show();
+            showResult(*transfer);
         } else if (info.status == common::FileTransferInfo::Status::InProgress) {
             return;
         }

@@ -67,6 +67,7 @@ private:
     void showHindrance(common::SystemMessage message, const QString& text);
     void showPresent();
     void addFileNow(const common::FileTransferInfo& info, bool isHistory);
+    void showResult(const Transfer& transfer);
     SystemMessageItem* createSystemMessageItem(qint64 time);
     // Null, after a line in the log, when there was none.
     const Transfer* findTransfer(const std::string& guid) const;

@@ -213,6 +213,16 @@ void FileTransfers::setHeard(bool isHeard) {
     goOn();
 }
 
+bool FileTransfers::loseUnfinished() {
+    bool isAnyLost = false;
+    for (auto& [guid, transfer] : _transfers) {
+        if (!isUnderWay(transfer.info)) continue;
+        enter(transfer, Status::Failed, Problem::Lost);
+        isAnyLost = true;
+    }
+    return isAnyLost;
+}
+
 void FileTransfers::onProgress(Transfer& transfer, std::int64_t bytes) {
     if (transfer.work != Work::Running) return;
     auto& info = transfer.info;

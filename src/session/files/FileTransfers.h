@@ -49,6 +49,8 @@ public:
     // The technician is there, and the servers have told all that has happened. Only then are files offered
     // and moved.
     void setHeard(bool isHeard);
+    // The session is over. Tells the customer which files are lost, and returns whether there are any.
+    bool loseUnfinished();
     // To be called when the technician's rights have changed.
     void goOn();
 
