@@ -182,11 +182,13 @@ void replacePrograms(const fs::path& folder, const std::string& settings) {
     }
 }
 
-// If this process is killed now, Windows starts the agent again after some seconds.
 void stop(const std::wstring& serviceName, const fs::path& folder) {
-    using common::serviceutils::CustomControl;
-    common::serviceutils::StopService(serviceName, folder,
-                                      static_cast<DWORD>(CustomControl::RestartYourself));
+    const auto mark = common::util::restartMark(folder);
+    common::appendToFile(mark, {});
+    common::serviceutils::StopService(serviceName, folder);
+    // A service that hangs does not take it.
+    std::error_code taken;
+    fs::remove(mark, taken);
     // Former programs may hang.
     common::wts::KillProcessesInFolder(common::util::updateFolder(folder), std::chrono::seconds(5));
 }

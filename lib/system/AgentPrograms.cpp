@@ -124,6 +124,10 @@ fs::path removalMark(const fs::path& folder) {
     return folder / "removed";
 }
 
+fs::path restartMark(const fs::path& folder) {
+    return updateFolder(folder) / "restart";
+}
+
 std::filesystem::path packageLock(std::filesystem::path folder) {
     return folder += ".package";
 }

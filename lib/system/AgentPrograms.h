@@ -46,6 +46,10 @@ void settleUpdate(const std::filesystem::path& folder);
 // An empty file that says that the agent is to be removed. It counts again after a crash.
 std::filesystem::path removalMark(const std::filesystem::path& folder);
 
+// An empty file that says that a package stops the agent's Windows service only to start it again. If the
+// package is killed in between, Windows starts the service after some seconds.
+std::filesystem::path restartMark(const std::filesystem::path& folder);
+
 // The file that a package keeps locked while it works on the agent in this folder.
 std::filesystem::path packageLock(std::filesystem::path folder);
 

@@ -210,7 +210,7 @@ bool restartAfterErrors(const std::wstring& name) {
     return service && ChangeServiceConfig2W(service.get(), SERVICE_CONFIG_FAILURE_ACTIONS_FLAG, &flag);
 }
 
-bool StopService(const std::wstring& wideName, const std::filesystem::path& folder, DWORD control) {
+bool StopService(const std::wstring& wideName, const std::filesystem::path& folder) {
     constexpr int polls = 120;
     Logger logger("StopService");
     logger.info("Stop Service, path: %s", folder.c_str());
@@ -228,7 +228,7 @@ bool StopService(const std::wstring& wideName, const std::filesystem::path& fold
     }
     logger.info("Stopping service: (name='%s')", name.c_str());
     bool isStopped = false;
-    if (ControlService(service.get(), control, &status)) {
+    if (ControlService(service.get(), SERVICE_CONTROL_STOP, &status)) {
         isStopped = waitForStop(service.get(), name.c_str(), polls, logger,
                                 [&](DWORD state) { logger.info("Service current state: %ul", state); });
         if (isStopped) {

@@ -1,13 +1,16 @@
 #include "process-checker/ServiceWrap.h"
 
+#include <filesystem>
 #include <iterator>
 #include <utility>
 
 #include <boost/assert.hpp>
 
+#include "common/Folders.h"
 #include "common/ScopedHandle.h"
 #include "common/events/EventBus.h"
 #include "common/events/SessionChangeEvent.h"
+#include "system/AgentPrograms.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
 #include "system/SignCertificate.h"
@@ -124,13 +127,13 @@ void ServiceWrap::handleControl(DWORD control, DWORD eventType, DWORD session) {
         _logger.info("service control request: %u - %s", control, nameOf(control));
     }
     switch (control) {
-        case SERVICE_CONTROL_STOP:
-            _isStopMeant = true;
+        case SERVICE_CONTROL_STOP: {
+            std::error_code missing;
+            const auto mark = common::util::restartMark(common::util::getModuleDirectory());
+            _isStopMeant = !std::filesystem::remove(mark, missing);
             serviceControlStop();
             break;
-        case static_cast<DWORD>(CustomControl::RestartYourself):
-            serviceControlStop();
-            break;
+        }
         case SERVICE_CONTROL_SHUTDOWN:
         case SERVICE_CONTROL_PRESHUTDOWN:
             serviceControlShutdown();

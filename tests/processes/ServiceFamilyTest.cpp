@@ -154,8 +154,14 @@ TEST_CASE("One start registers the client, and its service brings and ends the r
         const ActAs administrator(platform::systemIdentity());
         const auto service = common::serviceutils::FindService(serviceName);
         SERVICE_STATUS status{};
-        CHECK(ControlService(service.get(), SERVICE_CONTROL_PAUSE, &status));
-        CHECK(common::serviceutils::isServiceRunning(serviceName));
+        const auto watchdog = client.waitForProcess(processChecker);
+        const auto watched = client.waitForProcess(mainProcess);
+        for (const DWORD control : {SERVICE_CONTROL_PAUSE, DWORD{131}, DWORD{255}})
+            CHECK(ControlService(service.get(), control, &status));
+        CHECK(client.waitForLog(processChecker, "service control request: 255 - CUSTOM", "srv"));
+        kill(static_cast<pid_t>(watched), SIGKILL);
+        client.waitForProcess(mainProcess, watched);
+        CHECK(client.running(processChecker) == std::vector{watchdog});
     }
     Customer::stopService();
     CHECK(client.waitForNobody());
