@@ -95,6 +95,7 @@ TEST_CASE_METHOD(WindowsFixture,
     for (const bool isPaused : {true, false}) {
         QTest::mouseClick(button, Qt::LeftButton);
         QTest::mouseDClick(button, Qt::LeftButton);
+        QTest::mouseRelease(button, Qt::LeftButton);
         CHECK(heard == std::vector{isPaused});
         heard.clear();
         if (isPaused) QTest::qWait(600);
