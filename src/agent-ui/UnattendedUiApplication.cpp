@@ -7,6 +7,7 @@
 #include "common/events/SessionChangeEvent.h"
 #include "common/params/Parameters.h"
 #include "qt-platform/LocalConnection.h"
+#include "surroundings/Surroundings.h"
 
 using namespace std::chrono_literals;
 
@@ -18,11 +19,11 @@ constexpr auto patience = 10s;
 
 } // namespace
 
-UnattendedUiApplication::UnattendedUiApplication(Arguments arguments, common::ITaskScheduler& scheduler,
-                                                 common::IParams& params, IUnattendedUiProvider& provider,
-                                                 IQtPlatform& platform, Uninstaller& uninstaller)
-    : Application(std::move(arguments), params),
-      _scheduler(scheduler),
+UnattendedUiApplication::UnattendedUiApplication(common::ITaskScheduler& scheduler, common::IParams& params,
+                                                 IUnattendedUiProvider& provider, IQtPlatform& platform,
+                                                 Uninstaller& uninstaller)
+    : _scheduler(scheduler),
+      _params(params),
       _taskQueue(scheduler.createTaskQueue("App")),
       _provider(provider),
       _platform(platform),
@@ -49,7 +50,8 @@ bool UnattendedUiApplication::start() {
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
             if (event.change == common::SessionChangeEvent::EndSession) quit();
         });
-    _ipcController = createIpcController(_scheduler, &_platform, helper::toString(helper::uiOf(_agent)));
+    _ipcController =
+        surroundings::createLinks(helper::toString(helper::uiOf(_agent)), _params, _scheduler, &_platform);
     _ipcController->addObserver(this);
     _controller = std::make_unique<Controller>(
         _provider, *_ipcController, _agent, [this] { quit(); }, [this] { _uninstaller.start(_agent); });

@@ -6,23 +6,24 @@
 
 #include "agent-ui/Controller.h"
 #include "agent-ui/Uninstaller.h"
-#include "application/Application.h"
 #include "common/events/EventBus.h"
+#include "common/params/IParams.h"
+#include "common/tasks/ITaskScheduler.h"
+#include "qt-platform/IQtPlatform.h"
 #include "system/ProcessMutex.h"
 
 namespace solvane::unattended {
 
 // The process with the agent's icon in the tray of the user who is signed in. It ends without the agent.
-class UnattendedUiApplication final : public common::Application, private interprocess::IIpcControllerClient {
+class UnattendedUiApplication final : private interprocess::IIpcControllerClient {
 public:
     // All must outlive the object.
-    UnattendedUiApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params,
+    UnattendedUiApplication(common::ITaskScheduler& scheduler, common::IParams& params,
                             IUnattendedUiProvider& provider, IQtPlatform& platform, Uninstaller& uninstaller);
     ~UnattendedUiApplication() override;
 
     // False when another process is the tray of this installation.
-    bool start() override;
-    void quit() override;
+    bool start();
 
 private:
     using Clock = std::chrono::steady_clock;
@@ -30,11 +31,13 @@ private:
     void onIpcClientConnected(const std::string& name) override;
     void onIpcClientDisconnected(const std::string& name) override;
 
+    void quit();
     void connectToAgent();
     void letGo();
 
     common::Logger _logger{"UnattendedUi"};
     common::ITaskScheduler& _scheduler;
+    common::IParams& _params;
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
     IUnattendedUiProvider& _provider;
     IQtPlatform& _platform;

@@ -48,8 +48,8 @@ int runApplication(const std::vector<std::string>& arguments, common::Params& pa
     UnattendedUiProvider tray({params.getValue(param::CompanyId),
                                environmentOf(params.getValue(param::WebsiteUrl)),
                                params.getBool(param::Offline, false)});
-    UnattendedUiApplication application(arguments, *scheduler, params, surroundings::reachTray(tray),
-                                        platform, uninstaller);
+    UnattendedUiApplication application(*scheduler, params, surroundings::reachTray(tray), platform,
+                                        uninstaller);
     return application.start() ? scheduler->run(arguments) : 1;
 }
 

@@ -15,6 +15,7 @@
 #include "common/params/Parameters.h"
 #include "connection/Downloader.h"
 #include "interprocess/IpcMessage.h"
+#include "surroundings/Surroundings.h"
 #include "system/AgentPrograms.h"
 #include "system/Cleanup.h"
 #include "system/Computer.h"
@@ -64,8 +65,8 @@ UnattendedApplication::UnattendedApplication(
       _safeStore(safeStore),
       _taskQueue(scheduler.createTaskQueue("UnattendedApplication")),
       _isOffline(params.getBool(param::Offline, false)),
-      _ipcController(
-          createIpcController(scheduler, &platform, helper::toString(helper::agentKind(_isOffline)))),
+      _ipcController(surroundings::createLinks(helper::toString(helper::agentKind(_isOffline)), params,
+                                               scheduler, &platform)),
       _processManager(interprocess::IProcessManager::create(*_ipcController, params, scheduler)),
       _session({_arguments, scheduler, params, platform, environment, safeStore, *_taskQueue, _logger,
                 [this] { return _link && _link->isOnline(); }},

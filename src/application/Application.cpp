@@ -2,11 +2,8 @@
 
 #include <utility>
 
-#include <boost/assert.hpp>
-
 #include "application/AppHandlerExitCode.h"
 #include "common/Constants.h"
-#include "surroundings/Surroundings.h"
 #include "text/NameOf.h"
 
 namespace common {
@@ -29,12 +26,6 @@ Application::Application(Arguments arguments, IParams& params)
 
 void Application::onLocalSocketMessage(const std::string&) {}
 
-void Application::quit() {
-    BOOST_ASSERT_MSG(
-        false,
-        "Base class quit function implementation is called. Overwrite it if you are planning to call it.");
-}
-
 void Application::answerQuestionsForVersion(interprocess::IpcMessageHandlers& messages,
                                             interprocess::IIpcController& links) {
     using namespace interprocess::ipcmessages;
@@ -44,11 +35,6 @@ void Application::answerQuestionsForVersion(interprocess::IpcMessageHandlers& me
             links.send(ApplicationType::ProcessChecker,
                        persistence::json_serialize(ProcessVersionResponse{clientVersion}));
         });
-}
-
-std::unique_ptr<interprocess::IIpcController> Application::createIpcController(
-    ITaskScheduler& scheduler, IIpcQtSocketPlugin* socketPlugin, const std::string& name) {
-    return surroundings::createLinks(name, _params, scheduler, socketPlugin);
 }
 
 } // namespace common

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "application/IApplication.h"
+#include "interprocess/IIpcController.h"
 #include "interprocess/IpcMessageHandlers.h"
 
 namespace common {
@@ -11,12 +12,8 @@ public:
     Application(Arguments arguments, IParams& params);
 
     void onLocalSocketMessage(const std::string& message) override;
-    void quit() override;
     bool needsUninstall() const override { return _needsUninstall; }
     bool needsCleanup() const override { return _needsCleanup; }
-    std::unique_ptr<interprocess::IIpcController> createIpcController(ITaskScheduler& scheduler,
-                                                                      IIpcQtSocketPlugin* socketPlugin,
-                                                                      const std::string& name) override;
 
 protected:
     // The process checker takes a main process that does not answer for one that hangs.

@@ -9,7 +9,6 @@
 #include "common/params/IParams.h"
 #include "common/tasks/ITaskScheduler.h"
 #include "connection/IConnectionController.h"
-#include "interprocess/IIpcController.h"
 #include "network/EventLoopEnvironment.h"
 #include "qt-platform/QtCorePlatform.h"
 #include "system/ApplicationType.h"
@@ -44,15 +43,11 @@ public:
 
     // False when the process could not start; its main loop is then not entered.
     virtual bool start() = 0;
-    virtual void quit() = 0;
     // Called after the main loop, which ends without warning when the user signs out. Ends what is still
     // under way.
     virtual void finishStopping() {}
     virtual bool needsUninstall() const = 0;
     virtual bool needsCleanup() const = 0;
-    // `name` is the process's own on the links between processes.
-    virtual std::unique_ptr<interprocess::IIpcController> createIpcController(
-        ITaskScheduler& scheduler, IIpcQtSocketPlugin* socketPlugin, const std::string& name) = 0;
 
     using Factory = std::function<std::unique_ptr<IApplication>(
         const Arguments&, ITaskScheduler&, IParams&, QtCorePlatform&,

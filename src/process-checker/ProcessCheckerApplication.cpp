@@ -7,6 +7,7 @@
 #include "common/Folders.h"
 #include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
+#include "surroundings/Surroundings.h"
 #include "system/AgentPrograms.h"
 #include "system/Cleanup.h"
 #include "system/CrashHandler.h"
@@ -69,8 +70,8 @@ ProcessCheckerApplication::ProcessCheckerApplication(Arguments arguments, common
       _bundle(bundle),
       _machine(this),
       _taskQueue(scheduler.createTaskQueue("ProcessCheckerApplication")),
-      _ipcController(
-          createIpcController(scheduler, &platform, helper::toString(ApplicationType::ProcessChecker))),
+      _ipcController(surroundings::createLinks(helper::toString(ApplicationType::ProcessChecker), params,
+                                               scheduler, &platform)),
       _mainEnd(scheduler.mainLoop(), [this] { push(); }),
       _uiEnd(scheduler.mainLoop(), [this] { push(); }) {
     addTransitions();

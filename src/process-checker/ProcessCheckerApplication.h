@@ -39,7 +39,7 @@ public:
 
     // False when there is nothing to watch: the customer's session is over, or the agent is to be removed.
     bool start() override;
-    void quit() override;
+    void quit();
     // Asks the main process to end. After a final stop, the process checker ends, too.
     void stopProcesses(bool final);
     // Whether the client is to be removed. Any other end is a mistake, or a shutdown that may be called off.

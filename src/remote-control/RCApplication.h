@@ -37,7 +37,7 @@ public:
 
     // common::Application
     bool start() override;
-    void quit() override;
+    void quit();
 
     // IRCApplication
     void onIpcMessage(const std::string& json) override;

@@ -13,6 +13,7 @@
 #include "network/INetworkFactory.h"
 #include "network/proxy/INetworkConnectivity.h"
 #include "remote-control/RCApplication.h"
+#include "surroundings/Surroundings.h"
 #include "system/ClientProcess.h"
 #include "system/SystemInformation.h"
 #include "text/Text.h"
@@ -55,7 +56,8 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _answers(params, common::SessionStore::Content::Answers),
       _chat(params, common::SessionStore::Content::Chat),
       _rights(_answers.content(), _sessionParams.hasCustomer()),
-      _ipcController(createIpcController(scheduler, &platform, helper::toString(ApplicationType::Attended))),
+      _ipcController(surroundings::createLinks(helper::toString(ApplicationType::Attended), params, scheduler,
+                                               &platform)),
       _processManager(interprocess::IProcessManager::create(*_ipcController, params, scheduler)),
       _fileManager(params.getValue(param::FileTransferUrl), platform, scheduler),
       _session(scheduler, std::move(connectionController), _sessionParams, _rights, _answers.content(),

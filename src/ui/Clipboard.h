@@ -16,7 +16,8 @@ class IClipboardDelegate {
 public:
     virtual ~IClipboardDelegate() = default;
 
-    // The customer has copied the text after this time, by GetTickCount64. A slow program hands it over later.
+    // The customer has copied the text after this time, by GetTickCount64. A slow program hands it over
+    // later.
     virtual void onClipboardTextChanged(const std::string& text, std::int64_t copiedAfter) = 0;
     // Asked just before the technician's text is written to the clipboard.
     virtual bool isTextWelcome() const = 0;

@@ -11,6 +11,7 @@
 #include "common/logging/Masking.h"
 #include "common/params/Parameters.h"
 #include "qt-platform/LocalConnection.h"
+#include "surroundings/Surroundings.h"
 #include "ui/UiMain.h"
 
 using namespace std::chrono_literals;
@@ -30,10 +31,10 @@ bool isMainProcess(const std::string& name) {
 
 } // namespace
 
-UiApplication::UiApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params,
+UiApplication::UiApplication(common::ITaskScheduler& scheduler, common::IParams& params,
                              IAppletUiProvider& provider, IQtPlatform& platform)
-    : Application(std::move(arguments), params),
-      _scheduler(scheduler),
+    : _scheduler(scheduler),
+      _params(params),
       _taskQueue(scheduler.createTaskQueue("UiAppTask")),
       _provider(provider),
       _platform(platform) {
@@ -68,7 +69,8 @@ bool UiApplication::start() {
             if (event.change == common::SessionChangeEvent::EndSession) quit();
             if (_clipboard) _clipboard->look();
         });
-    _ipcController = createIpcController(_scheduler, &_platform, helper::toString(Kind::AttendedUi));
+    _ipcController =
+        surroundings::createLinks(helper::toString(Kind::AttendedUi), _params, _scheduler, &_platform);
     _ipcController->addObserver(this);
     _ipcController->start();
     _ipcController->connectToService(helper::toString(Kind::Attended), [](bool) {});

@@ -4,11 +4,13 @@
 #include <memory>
 #include <optional>
 
-#include "application/Application.h"
 #include "common/events/EventBus.h"
 #include "common/logging/Logger.h"
+#include "common/params/IParams.h"
+#include "common/tasks/ITaskScheduler.h"
 #include "consent/CustomersWord.h"
 #include "interprocess/IpcMessageHandlers.h"
+#include "qt-platform/IQtPlatform.h"
 #include "system/ProcessMutex.h"
 #include "ui/Clipboard.h"
 #include "ui/UiController.h"
@@ -18,19 +20,17 @@ namespace solvane::ui {
 
 // The process with the customer's windows. It tells the main process what the customer does, and ends when
 // the main process stays away.
-class UiApplication final : public common::Application,
-                            public Closeable,
+class UiApplication final : public Closeable,
                             private IClipboardDelegate,
                             private interprocess::IIpcControllerClient {
 public:
     // All must outlive the object, but for the windows.
-    UiApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params,
-                  IAppletUiProvider& provider, IQtPlatform& platform);
+    UiApplication(common::ITaskScheduler& scheduler, common::IParams& params, IAppletUiProvider& provider,
+                  IQtPlatform& platform);
     ~UiApplication() override;
 
     // False when another process shows the windows of this installation.
-    bool start() override;
-    void quit() override;
+    bool start();
 
     void close(UiCloseType type) override;
 
@@ -54,12 +54,14 @@ private:
     void setText(const Kind& from, const interprocess::ipcmessages::SetTextClipboardRequest& request);
     void obey(const interprocess::ipcmessages::DiagCommand& diagnostics) const;
     void tellMainProcess(const interprocess::ipcmessages::IpcMessage& message);
+    void quit();
     void destroy();
     // Runs the work once the present event has been handled.
     void later(std::function<void()> work);
 
     common::Logger _logger{"UiApplication"};
     common::ITaskScheduler& _scheduler;
+    common::IParams& _params;
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
     IAppletUiProvider& _provider;
     IQtPlatform& _platform;

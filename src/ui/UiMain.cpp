@@ -70,7 +70,7 @@ int runApplication(const std::vector<std::string>& arguments, common::Params& pa
     // The windows go before the application, which hears their clicks.
     std::optional<UiApplication> application;
     AppletUiProvider windows(options);
-    application.emplace(arguments, *scheduler, params, surroundings::reachWindows(windows), platform);
+    application.emplace(*scheduler, params, surroundings::reachWindows(windows), platform);
     return application->start() ? scheduler->run(arguments) : 1;
 }
 

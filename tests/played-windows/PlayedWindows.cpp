@@ -6,7 +6,6 @@
 #include <memory>
 #include <utility>
 
-#include "application/Application.h"
 #include "common/CommandLine.h"
 #include "common/Folders.h"
 #include "common/events/EventBus.h"
@@ -21,6 +20,8 @@
 #include "interprocess/IpcMessage.h"
 #include "played-windows/PlayedCustomer.h"
 #include "played-windows/PlayedTray.h"
+#include "qt-platform/QtCorePlatform.h"
+#include "surroundings/Surroundings.h"
 #include "system/UsersFolder.h"
 #include "telemetry/LoggingSetup.h"
 #include "text/Text.h"
@@ -45,15 +46,14 @@ const char* mainProcessOf(ApplicationType ui) {
     }
 }
 
-class PlayedWindows final : public common::Application, private interprocess::IIpcControllerClient {
+class PlayedWindows final : private interprocess::IIpcControllerClient {
 public:
-    PlayedWindows(Arguments arguments, common::ITaskScheduler& scheduler, IParams& params,
-                  QtCorePlatform& platform, ApplicationType type)
-        : Application(std::move(arguments), params),
-          _scheduler(scheduler),
+    PlayedWindows(common::ITaskScheduler& scheduler, IParams& params, QtCorePlatform& platform,
+                  ApplicationType type)
+        : _scheduler(scheduler),
           _taskQueue(scheduler.createTaskQueue("PlayedWindows")),
           _type(type),
-          _ipcController(createIpcController(scheduler, &platform, helper::toString(type))) {
+          _ipcController(surroundings::createLinks(helper::toString(type), params, scheduler, &platform)) {
         if (type == ApplicationType::AttendedUi) {
             _person = std::make_shared<PlayedCustomer>(*_ipcController, platform, *_taskQueue, params);
         } else {
@@ -70,7 +70,7 @@ public:
         _ipcController->stop();
     }
 
-    bool start() override {
+    bool start() {
         // As the real ones do. Those that a process checker starts while it crashes would stay for ever.
         if (_type == ApplicationType::AttendedUi && consent::CustomersWord().stands(consent::No::Ended))
             return false;
@@ -84,7 +84,7 @@ public:
         return true;
     }
 
-    void quit() override {
+    void quit() {
         _logger.info("Quit");
         _scheduler.stop();
     }
@@ -164,7 +164,7 @@ int main() {
     common::LoggingSetup logging(helper::toString(type), params);
     common::addFileSink(arguments.front(), {});
 
-    PlayedWindows application(arguments, *scheduler, params, platform, type);
+    PlayedWindows application(*scheduler, params, platform, type);
     const int result = application.start() ? scheduler->run(arguments) : 1;
     common::Logger::shutdown();
     return result;
