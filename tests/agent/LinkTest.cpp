@@ -410,8 +410,8 @@ TEST_CASE("A session that is being prepared counts like one that runs") {
         CHECK(agent.takenOver == 0);
         agent.controller->onRemoteSessionStarted();
         agent.pass(1000);
-        agent.click("fourth", "1");
-        CHECK(agent.takenOver == 1);
+        for (int click = 0; click < 2; ++click) agent.click("fourth", "1");
+        CHECK(agent.takenOver == 2);
         agent.controller->onRemoteSessionEnded();
         CHECK(agent.sessions().back() == "fourth");
     }
