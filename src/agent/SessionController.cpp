@@ -54,7 +54,7 @@ SessionController::SessionController(common::ITaskScheduler& scheduler, common::
       _systemInfo(scheduler.createTaskQueue("SystemInfo")),
       _device(*_connectionController, params, scheduler),
       _requests(
-          *this, params, *_taskQueue, *_calls, std::move(parts.applets),
+          *this, params, *_calls, std::move(parts.applets),
           // sendSync, since a tray that starts later must not show it.
           [this](auto why) { _tray.sendSync(AppletDownloadStatus{why}); },
           [this] { _update.onSessionEnded(); }),

@@ -12,19 +12,11 @@ namespace solvane::unattended {
 using namespace common::metrics;
 using common::UnattendedStopReasonType;
 
-namespace {
-
-// If the servers never send the parameters, other technicians can start a session after this time.
-constexpr std::int64_t longestPreparationMs = 60'000;
-
-} // namespace
-
-SessionRequests::SessionRequests(SessionController& link, common::IParams& params, common::ITaskQueue& queue,
-                                 IApiEndpointCalls& calls, std::unique_ptr<IAppletController> applets,
+SessionRequests::SessionRequests(SessionController& link, common::IParams& params, IApiEndpointCalls& calls,
+                                 std::unique_ptr<IAppletController> applets,
                                  std::function<void(JoinFailure)> onJoinFailed, std::function<void()> onFree)
     : _link(link),
       _params(params),
-      _queue(queue),
       _calls(calls),
       _applets(std::move(applets)),
       _onJoinFailed(std::move(onJoinFailed)),
@@ -33,14 +25,11 @@ SessionRequests::SessionRequests(SessionController& link, common::IParams& param
 void SessionRequests::request(const vdkcommands::DownloadApplet& request) {
     if (_isClosed) return;
     _metrics.report({tags::unattendedSessionRequested, {{"inRcSession", isRunning()}}});
-    if (!isBusy()) return prepare(beginPreparation(), request.GetParamsUrl);
-    if (!request.isForced()) {
-        _waiting = request.GetParamsUrl;
-        return refuse();
-    }
-    if (!isRunning()) return prepare(beginPreparation(), request.GetParamsUrl);
-    _metrics.report({tags::unattendedSessionForcedTakeover, {}});
+    if (!isBusy() || (request.isForced() && !isRunning()))
+        return prepare(beginPreparation(), request.GetParamsUrl);
     _waiting = request.GetParamsUrl;
+    if (!request.isForced()) return refuse();
+    _metrics.report({tags::unattendedSessionForcedTakeover, {}});
     if (_link.hasDelegate())
         _link.delegate()->stopRemoteSession(UnattendedStopReasonType::ForcedSessionTakeover);
 }
@@ -76,11 +65,7 @@ void SessionRequests::join(const std::string& pinCode) {
 int SessionRequests::beginPreparation() {
     _state = State::Preparing;
     _isJoining = false;
-    const int preparation = ++_preparation;
-    _queue.push(
-        [this, preparation] { giveUp(preparation, "The parameters of a session have not come in time"); },
-        longestPreparationMs);
-    return preparation;
+    return ++_preparation;
 }
 
 void SessionRequests::prepare(int preparation, const std::optional<std::string>& paramsUrl) {

@@ -11,7 +11,6 @@
 #include "common/logging/Logger.h"
 #include "common/logging/MetricsCollector.h"
 #include "common/params/IParams.h"
-#include "common/tasks/ITaskQueue.h"
 #include "interprocess/IpcMessage.h"
 
 namespace solvane::unattended {
@@ -26,8 +25,8 @@ public:
     // has led to no session. `onFree` is called when a session is over and no request is waiting.
     using JoinFailure = interprocess::ipcmessages::AppletDownloadStatus::Status;
 
-    SessionRequests(SessionController& link, common::IParams& params, common::ITaskQueue& queue,
-                    IApiEndpointCalls& calls, std::unique_ptr<IAppletController> applets,
+    SessionRequests(SessionController& link, common::IParams& params, IApiEndpointCalls& calls,
+                    std::unique_ptr<IAppletController> applets,
                     std::function<void(JoinFailure why)> onJoinFailed, std::function<void()> onFree);
 
     void request(const vdkcommands::DownloadApplet& request);
@@ -55,7 +54,6 @@ private:
 
     SessionController& _link;
     common::IParams& _params;
-    common::ITaskQueue& _queue;
     IApiEndpointCalls& _calls;
     common::Logger _logger{"SessionRequests"};
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};

@@ -391,17 +391,6 @@ TEST_CASE("A session that is being prepared counts like one that runs") {
         agent.click("third");
         CHECK(agent.sessions() == std::vector<std::string>{"first", "second", "third"});
     }
-    SECTION("one that nobody answers for does so after a minute") {
-        agent.pass(59'000);
-        CHECK(agent.applets->asked[0].areWanted());
-        agent.pass(1'000);
-        CHECK_FALSE(agent.applets->asked[0].areWanted());
-        CHECK(agent.sessions() == std::vector<std::string>{"first", "second"});
-        agent.applets->answer(0, true);
-        CHECK(agent.started == 0);
-        agent.applets->answerLast(true);
-        CHECK(agent.started == 1);
-    }
     SECTION("a forced request takes its place") {
         agent.click("third", "1");
         agent.applets->answerLast(true);
