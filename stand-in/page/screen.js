@@ -71,8 +71,8 @@ function explain() {
     const login = session.statuses.LoginScreenEvent?.event;
     const elsewhere = "Another window shows this screen.";
     const text = !session.isHere ? "The computer is not connected. The picture comes back with it." :
-        session.stage === "on hold" ? (session.answer === "asked" ? "The customer is being asked." :
-            "The session is on hold.") :
+        session.answer === "asked" ? "The customer is being asked." :
+        session.stage === "on hold" ? "The session is on hold." :
         session.answer === "denied" ? "The customer does not allow it." :
         !isSeen && isAsked(session) ? "The customer is being asked, or their windows open." :
         session.isPaused ? "The customer has paused sharing the screen." :
