@@ -87,8 +87,6 @@ void SessionController::onCustomerWrites(const ChatMessage& line) {
         send(ComposeChatMessage(_params.getSessionId(), text));
     } else {
         _unreturnedLines.keep();
-        // The customer may write because the network is back, so the link is tried at once.
-        if (_machine.state() == State::Connecting) _connectionController->start(_params.getWebsocketUrl());
     }
 }
 

@@ -464,18 +464,6 @@ TEST_CASE("The pauses between connections grow until a technician is there") {
     CHECK(test.link->isBackoffReset);
 }
 
-TEST_CASE("Who writes while the link is away has it tried at once") {
-    TestSession test;
-    test.connect();
-    test.receive(accepted({pickedUp("1", 1)}));
-    test.link->calls.clear();
-    test.customerWrites("hello");
-    CHECK(test.link->calls.empty());
-    test.disconnect();
-    test.customerWrites("my browser works again");
-    CHECK(test.link->calls == std::vector<std::string>{"start wss://127.0.0.1:9"});
-}
-
 TEST_CASE("The customer's answer reaches the service, also one that is given while the link is away") {
     TestSession test;
     const auto ask = [&] {
