@@ -53,9 +53,7 @@ void SessionController::addTransitions() {
     on(E::StopSession, {S::Connecting}, &Self::stopEarly);
     on(E::Disconnected, {S::Disconnecting}, &Self::onStopped);
 
-    // The customer also reads why the servers have not answered the first request.
-    on(E::SendSystemMessageToUi,
-       {S::Init, S::Connecting, S::Connected, S::PickedUp, S::Halted, S::Disconnecting},
+    on(E::SendSystemMessageToUi, {S::Connecting, S::Connected, S::PickedUp, S::Disconnecting},
        &Self::showSystemMessage);
     on(E::SendChatMessageToUi, {S::Connecting, S::Connected, S::PickedUp}, &Self::showChatMessage);
     on(E::SendChatHistory, {S::Init, S::Connecting, S::Connected, S::PickedUp, S::Halted},
