@@ -102,8 +102,8 @@ void LaunchInSessionActorWin::handleSessionChangeEvent(Change change) {
     _isDesktopActive = change == Change::Unlocked || change == Change::SignedIn;
 }
 
-// Every user can read a command line, so it holds no secret. The session's number is one: with it, another
-// user could enter the session in the customer's place.
+// A user can read the command line of their own windows. With the session's number, the computer's next user
+// could take the customer's place in the session.
 std::vector<std::wstring> LaunchInSessionActorWin::buildArguments() const {
     const auto type = applicationType();
     std::map<std::string, std::string> options{{"ProcessAddress", kind()}};
