@@ -1,5 +1,6 @@
 #include "session/files/FileManager.h"
 
+#include <atomic>
 #include <fstream>
 #include <functional>
 #include <future>
@@ -38,6 +39,22 @@ TEST_CASE("A technician is led to no other computer") {
         REQUIRE(platform.runUntil([&] { return problem.has_value(); }));
         CHECK(problem == (isHere ? common::FileProblem::None : common::FileProblem::Unreadable));
     }
+}
+
+TEST_CASE("A technician's page can ask for many folders at once") {
+    constexpr int folders = 200;
+    TestPlatform platform;
+    FileManager manager("", *platform, platform.scheduler());
+    std::atomic<int> listed = 0, answered = 0;
+    for (int i = 0; i < folders; ++i) {
+        manager.getFolderContent(platform.folder(), [&](const auto& content) {
+            if (content.result == common::FMFolderContent::Result::Listed) ++listed;
+            ++answered;
+            return std::async(std::launch::deferred, [] {});
+        });
+    }
+    CHECK(platform.runUntil([&] { return answered == folders; }));
+    CHECK(listed == folders);
 }
 
 TEST_CASE("The client's own files, which hold its tokens, go to no technician") {

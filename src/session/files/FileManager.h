@@ -50,8 +50,8 @@ private:
     };
     std::map<std::string, Running> _queries;
     DiskThreads _disks;
-    // A large folder keeps a processor busy for a second, and a technician opens one at a time.
-    DiskThreads _folders{4, 16};
+    // A large folder keeps a processor busy for a second.
+    DiskThreads _folders{4};
 };
 
 } // namespace solvane::service
