@@ -154,5 +154,7 @@ TEST_CASE("A file is taken as far as the customer was told of its size") {
     CHECK(receive(5000) == common::FileProblem::Lost);
     CHECK(receive(7'998'000) == common::FileProblem::Lost);
     CHECK(std::filesystem::is_empty(folder));
-    CHECK(receive(8'000'000) == common::FileProblem::None);
+    // Rounded down, and up.
+    CHECK(receive(7'999'488) == common::FileProblem::None);
+    CHECK(receive(8'000'512) == common::FileProblem::None);
 }

@@ -196,9 +196,9 @@ void FileManager::downloadFile(const FileTransferInfo& file, const Place& place,
     if (!query) return;
     _logger.debug("Downloading file: %s", common::util::urlEncode(file.name).c_str());
     query->setOperation(IHttpQuery::Operation::Get);
-    // The servers round the size down. A file of another size is not the one that the customer has agreed to.
+    // The size is rounded. A file of another size is not the one that the customer has agreed to.
     const auto mostBytes = file.size + kibibyte;
-    query->limitDownload(mostBytes, file.size);
+    query->limitDownload(mostBytes, file.size - kibibyte);
     query->expectDownload(mostBytes);
     query->enableReplacing(place.replacedTime);
     query->useCustomersRights(false);
