@@ -53,7 +53,7 @@ struct Process final : IIpcControllerClient {
 
 int answer(bool overQueues) {
     Process process(Kind::AttendedUi, overQueues);
-    process.links->connectToService(helper::toString(Kind::Attended), {});
+    process.links->connectToService(helper::toString(Kind::Attended));
     return process.scheduler->run({});
 }
 

@@ -10,8 +10,8 @@ namespace interprocess {
 // and the other one connects.
 using HostPriorities = std::map<helper::ApplicationType, int>;
 
-// The client's own kinds, and a guest that connects to all of them, if it is not None. The component test is
-// one.
+// The client's own kinds, and a guest: a kind that connects to all of them, such as the component test. None
+// adds no guest.
 HostPriorities hostPriorities(helper::ApplicationType guest);
 
 } // namespace interprocess

@@ -4,9 +4,7 @@
 
 #include "common/logging/Logger.h"
 #include "common/logging/Masking.h"
-#include "interprocess/queues/Connection.h"
-#include "interprocess/queues/DataLink.h"
-#include "interprocess/queues/Transport.h"
+#include "interprocess/queues/Envelope.h"
 
 using namespace std::chrono_literals;
 
@@ -48,7 +46,7 @@ bool IpcController::start() {
         _logger->error("unable to create data link");
         return false;
     }
-    _listener = makeTransport(Connection::create(_dataLink, _scheduler));
+    _listener = Connection::create(*this, _dataLink, _scheduler);
     _listener->listen();
     return true;
 }
@@ -64,18 +62,10 @@ bool IpcController::stop() {
     return true;
 }
 
-std::unique_ptr<ITransport> IpcController::makeTransport(std::unique_ptr<IConnection> connection) {
-    auto transport =
-        std::make_unique<Transport>(std::move(connection), _scheduler.createTaskQueue("Transport"),
-                                    std::make_unique<common::Logger>("Transport"));
-    transport->setDelegate(this);
-    return transport;
-}
-
 bool IpcController::send(const Kind& to, const std::string& json) {
     if (json.empty()) return false;
     const std::string name = helper::toString(to);
-    if (!Transport::fits(json, _name, name)) {
+    if (!envelope::fits(json, _name, name)) {
         _logger->error("A message of %zu bytes to %s is too long for a message queue", json.size(),
                        name.c_str());
         return false;
@@ -91,11 +81,15 @@ bool IpcController::send(const Kind& to, const std::string& json) {
     return true;
 }
 
-ITransport::Result IpcController::sendWaiting(Peer& peer) {
-    auto result = ITransport::Result::Sent;
+DataLink::Result IpcController::sendWaiting(Peer& peer) {
+    auto result = DataLink::Result::Sent;
     while (!peer.waiting.empty()) {
-        result = peer.transport->send(peer.waiting.front(), ITransport::DeliveryMode::Unacknowledged, {});
-        if (result != ITransport::Result::Sent) break;
+        const auto& json = peer.waiting.front();
+        if (_logger->level() <= common::ILogger::Level::Trace) {
+            _logger->trace("send message: '%s'", common::maskJson(json).c_str());
+        }
+        result = peer.connection->send(envelope::wrap(json));
+        if (result != DataLink::Result::Sent) break;
         peer.waiting.pop_front();
     }
     if (!peer.waiting.empty()) work();
@@ -114,22 +108,19 @@ bool IpcController::sendSync(const Kind& to, const std::string& json) {
     const auto deadline = Clock::now() + longestWait;
     while (true) {
         const auto result = sendWaiting(peer);
-        if (result == ITransport::Result::Sent) break;
-        if (result == ITransport::Result::Failed || Clock::now() > deadline) return false;
+        if (result == DataLink::Result::Sent) break;
+        if (result == DataLink::Result::Failed || Clock::now() > deadline) return false;
         Sleep(sendPeriod);
     }
-    return peer.transport->sendSync(json);
+    return peer.connection->sendSync(envelope::wrap(json));
 }
 
-void IpcController::connectToService(const std::string& name, ConnectedCallback done) {
-    const auto kind = helper::toApplicationType(name);
-    push([this, kind, done = std::move(done)] {
+void IpcController::connectToService(const std::string& name) {
+    push([this, kind = helper::toApplicationType(name)] {
         auto& peer = _peers[kind];
-        if (!std::exchange(peer.isWanted, true) && !peer.isConnected) {
-            peer.nextNotice = Clock::now() + noticePeriod;
-        }
-        if (done) peer.asked.push_back(done);
-        if (peer.isConnected) return answer(peer, true);
+        const bool isNew = !std::exchange(peer.isWanted, true);
+        if (peer.isConnected) return;
+        if (isNew) peer.nextNotice = Clock::now() + noticePeriod;
         work();
     });
 }
@@ -138,9 +129,8 @@ void IpcController::disconnectApplication(const Kind& application, bool /*now*/)
     _logger->debug("Disconnecting from %s...", helper::toString(application));
     const auto found = _peers.find(application);
     if (found == _peers.end()) return;
-    if (found->second.transport) found->second.transport->disconnect();
+    if (found->second.connection) found->second.connection->disconnect();
     retire(found->second);
-    answer(found->second, false);
     _peers.erase(found);
 }
 
@@ -151,14 +141,10 @@ void IpcController::disable() {
 
 void IpcController::retire(Peer& peer) {
     peer.isConnected = false;
-    if (!peer.transport) return;
-    peer.transport->setDelegate(nullptr);
-    _retired.push_back(std::move(peer.transport));
+    if (!peer.connection) return;
+    peer.connection->setDelegate(nullptr);
+    _retired.push_back(std::move(peer.connection));
     push([this] { _retired.clear(); });
-}
-
-void IpcController::answer(Peer& peer, bool isConnected) {
-    for (const auto& done : std::exchange(peer.asked, {})) done(isConnected);
 }
 
 void IpcController::work() {
@@ -189,10 +175,10 @@ void IpcController::mend(Kind kind, Peer& peer) {
         return;
     }
     const auto now = Clock::now();
-    if (peer.isWanted && !peer.transport && now >= peer.nextAttempt && !_isDisabled) {
+    if (peer.isWanted && !peer.connection && now >= peer.nextAttempt && !_isDisabled) {
         peer.nextAttempt = now + connectPeriod;
-        peer.transport = makeTransport(Connection::create(_dataLink, _scheduler));
-        peer.transport->connect(helper::toString(kind), [](bool) {});
+        peer.connection = Connection::create(*this, _dataLink, _scheduler);
+        peer.connection->connect(helper::toString(kind));
     }
     if (now < peer.nextNotice) return;
     peer.nextNotice = peer.isWanted ? now + noticePeriod : Clock::time_point::max();
@@ -201,70 +187,70 @@ void IpcController::mend(Kind kind, Peer& peer) {
     push([this, name] { tell(&IIpcControllerClient::onIpcClientDisconnected, name); });
 }
 
-IpcController::Peer* IpcController::find(const ITransport& transport) {
+IpcController::Peer* IpcController::find(const Connection& connection) {
     for (auto& [kind, peer] : _peers) {
-        if (peer.transport.get() == &transport) return &peer;
+        if (peer.connection.get() == &connection) return &peer;
     }
     return nullptr;
 }
 
-void IpcController::onConnected(ITransport& transport) {
-    auto* const peer = find(transport);
+void IpcController::onConnected(Connection& connection) {
+    auto* const peer = find(connection);
     if (!peer) return;
-    const auto name = transport.peerName();
-    _logger->info("connection connected: '%s' to '%s'", transport.localName().c_str(), name.c_str());
+    const auto name = connection.peerName();
+    _logger->info("connection connected: '%s' to '%s'", connection.localName().c_str(), name.c_str());
     peer->isConnected = true;
     peer->nextNotice = Clock::time_point::max();
     push([this, name] { tell(&IIpcControllerClient::onIpcClientConnected, name); });
-    answer(*peer, true);
     _logger->info("send pending messages to %s", name.c_str());
     sendWaiting(*peer);
 }
 
-void IpcController::onDisconnected(ITransport& transport) {
-    auto* const peer = find(transport);
+void IpcController::onDisconnected(Connection& connection) {
+    auto* const peer = find(connection);
     if (!peer) return;
     const auto now = Clock::now();
     if (peer->isConnected) {
         peer->nextNotice = now + noticePeriod;
         peer->nextAttempt = now;
-        push([this, name = transport.peerName()] { tell(&IIpcControllerClient::onIpcLinkLost, name); });
+        push([this, name = connection.peerName()] { tell(&IIpcControllerClient::onIpcLinkLost, name); });
     }
     retire(*peer);
-    answer(*peer, false);
     work();
 }
 
-void IpcController::onListening(ITransport& transport) {
-    const auto name = transport.localName();
+void IpcController::onListening(Connection& connection) {
+    const auto name = connection.localName();
     _logger->debug("Transport %s is now listening. IPC is ready to receive connections.", name.c_str());
     push([this, name] { tell(&IIpcControllerClient::onIpcListening, name); });
 }
 
-void IpcController::onConnectRequest(ITransport&, const std::string& name,
-                                     std::shared_ptr<const PeerProcess> process) {
+void IpcController::onConnectRequest(const std::string& name, std::shared_ptr<const PeerProcess> process) {
     _logger->info("connection request from: '%s'", name.c_str());
     const auto kind = helper::toApplicationType(name);
     if (_participants.count(kind) == 0)
         return _logger->warning("%s takes no part in the links", name.c_str());
     auto& peer = _peers[kind];
     // The other process asks every second until it has its answer.
-    if (peer.transport && peer.transport->isLinkTo(*process)) return;
+    if (peer.connection && peer.connection->isLinkTo(*process)) return;
     retire(peer);
-    peer.transport = makeTransport(Connection::accept(_dataLink, _scheduler, name, std::move(process)));
+    peer.connection = Connection::accept(*this, _dataLink, _scheduler, name, std::move(process));
 }
 
-// As tasks, since an observer may end the links when it hears of a message.
-void IpcController::onMessage(ITransport& transport, const std::string& json) {
-    push([this, from = helper::toApplicationType(transport.peerName()), json] {
-        tell(&IIpcControllerClient::onIpcClientMessageReceived, from, json);
-    });
+void IpcController::onData(Connection& connection, const std::string& envelope) {
+    tellMessage(&IIpcControllerClient::onIpcClientMessageReceived, connection, envelope);
 }
 
-void IpcController::onSyncMessage(ITransport& transport, const std::string& json) {
-    push([this, from = helper::toApplicationType(transport.peerName()), json] {
-        tell(&IIpcControllerClient::onIpcClientSyncMessageReceived, from, json);
-    });
+void IpcController::onSyncData(Connection& connection, const std::string& envelope) {
+    tellMessage(&IIpcControllerClient::onIpcClientSyncMessageReceived, connection, envelope);
+}
+
+// As a task, since an observer may end the links when it hears of a message.
+template <typename Method>
+void IpcController::tellMessage(Method method, const Connection& connection, const std::string& envelope) {
+    const auto json = envelope::open(envelope);
+    if (!json) return;
+    push([=, from = helper::toApplicationType(connection.peerName())] { tell(method, from, *json); });
 }
 
 void IpcController::push(std::function<void()> task) {

@@ -13,13 +13,13 @@
 #include "interprocess/HostPriorities.h"
 #include "interprocess/IIpcController.h"
 #include "interprocess/queues/AsynchronousDataLink.h"
-#include "interprocess/queues/ITransport.h"
+#include "interprocess/queues/Connection.h"
 
 namespace interprocess {
 
 // The links over message queues, for computers on which local sockets don't work. Two processes have a link
 // when one of them has asked for it.
-class IpcController final : public IIpcController, private ITransportDelegate {
+class IpcController final : public IIpcController, private IConnectionDelegate {
 public:
     IpcController(std::string applicationName, std::string installationId, common::ITaskScheduler& scheduler,
                   std::unique_ptr<common::ILogger> logger,
@@ -30,8 +30,7 @@ public:
     bool start() override;
     // Also refuses a text that is too long for a queue.
     bool send(const helper::ApplicationType& to, const std::string& json) override;
-    // Answered with the outcome of the first attempt.
-    void connectToService(const std::string& name, ConnectedCallback done) override;
+    void connectToService(const std::string& name) override;
     void disconnectApplication(const helper::ApplicationType& application, bool now) override;
     bool sendSync(const helper::ApplicationType& to, const std::string& json) override;
     void disable() override;
@@ -44,24 +43,21 @@ private:
     using Clock = std::chrono::steady_clock;
 
     struct Peer {
-        std::unique_ptr<ITransport> transport;
+        std::unique_ptr<Connection> connection;
         bool isConnected = false;
         // This process has asked for the link.
         bool isWanted = false;
         Clock::time_point nextAttempt;
         // When the observers hear that the link is missing, unless it comes back first.
         Clock::time_point nextNotice = Clock::time_point::max();
-        std::vector<ConnectedCallback> asked;
         // A text leaves this list once it lies in the other process's inbox, so none is lost or sent twice.
         std::deque<std::string> waiting;
     };
 
-    std::unique_ptr<ITransport> makeTransport(std::unique_ptr<IConnection> connection);
-    Peer* find(const ITransport& transport);
+    Peer* find(const Connection& connection);
     void retire(Peer& peer);
-    static void answer(Peer& peer, bool isConnected);
-    // The outcome of the last text; Sent when none waits any more.
-    ITransport::Result sendWaiting(Peer& peer);
+    // Returns the outcome of the last text, or Sent when none waits.
+    DataLink::Result sendWaiting(Peer& peer);
 
     // Looks after the links for as long as one is missing, or a text has no room in an inbox.
     void work();
@@ -73,16 +69,17 @@ private:
     void tell(Method method, const Arguments&... arguments) {
         if (!_isDisabled) notify(method, arguments...);
     }
+    template <typename Method>
+    void tellMessage(Method method, const Connection& connection, const std::string& envelope);
     void push(std::function<void()> task);
 
-    // ITransportDelegate
-    void onDisconnected(ITransport& transport) override;
-    void onConnected(ITransport& transport) override;
-    void onListening(ITransport& transport) override;
-    void onConnectRequest(ITransport& listener, const std::string& name,
-                          std::shared_ptr<const PeerProcess> process) override;
-    void onMessage(ITransport& transport, const std::string& json) override;
-    void onSyncMessage(ITransport& transport, const std::string& json) override;
+    // IConnectionDelegate
+    void onDisconnected(Connection& connection) override;
+    void onConnected(Connection& connection) override;
+    void onListening(Connection& connection) override;
+    void onConnectRequest(const std::string& name, std::shared_ptr<const PeerProcess> process) override;
+    void onData(Connection& connection, const std::string& envelope) override;
+    void onSyncData(Connection& connection, const std::string& envelope) override;
 
     const HostPriorities _participants;
     const std::string _name;
@@ -91,10 +88,10 @@ private:
     const std::unique_ptr<common::ILogger> _logger;
     const std::unique_ptr<common::ITaskQueue> _queue;
     std::shared_ptr<AsynchronousDataLink> _dataLink;
-    std::unique_ptr<ITransport> _listener;
+    std::unique_ptr<Connection> _listener;
     std::map<Kind, Peer> _peers;
     // Kept until the next task, since they may be in the middle of a call.
-    std::vector<std::unique_ptr<ITransport>> _retired;
+    std::vector<std::unique_ptr<Connection>> _retired;
     bool _isWorking = false;
     bool _isDisabled = false;
 };

@@ -91,7 +91,7 @@ bool IpcLocalSocketController::sendSync(const Kind& to, const std::string& json)
     return peer.socket->writeData(json, true);
 }
 
-void IpcLocalSocketController::connectToService(const std::string& name, ConnectedCallback /*done*/) {
+void IpcLocalSocketController::connectToService(const std::string& name) {
     _logger->debug("%s connectToService %s", _name.c_str(), name.c_str());
     const auto kind = helper::toApplicationType(name);
     if (!addressed(kind).isLinked) want(kind);

@@ -36,8 +36,7 @@ public:
     // IIpcController
     bool start() override;
     bool send(const helper::ApplicationType& to, const std::string& json) override;
-    // The callback is never called: the observers hear of the link.
-    void connectToService(const std::string& name, ConnectedCallback done) override;
+    void connectToService(const std::string& name) override;
     void disconnectApplication(const helper::ApplicationType& application, bool now) override;
     bool sendSync(const helper::ApplicationType& to, const std::string& json) override;
     void disable() override;

@@ -61,7 +61,7 @@ bool UnattendedUiApplication::start() {
 }
 
 void UnattendedUiApplication::connectToAgent() {
-    _ipcController->connectToService(helper::toString(_agent), [](bool) {});
+    _ipcController->connectToService(helper::toString(_agent));
 }
 
 void UnattendedUiApplication::onIpcClientConnected(const std::string& name) {

@@ -86,7 +86,7 @@ UnattendedApplication::UnattendedApplication(
         quit(UnattendedStopReasonType::InitFailed);
         return;
     }
-    _ipcController->connectToService(helper::toString(ApplicationType::ProcessChecker), {});
+    _ipcController->connectToService(helper::toString(ApplicationType::ProcessChecker));
     _processManager->start({});
     _tray = std::make_unique<UserInterfaceController>(safeStore, *_ipcController, params);
     if (!_params.hasValue(param::BaseUrl)) _logger.warning("An optional parameter is empty: %s", "BaseUrl");

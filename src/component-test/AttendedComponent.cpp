@@ -85,7 +85,7 @@ bool AttendedComponent::start() {
 void AttendedComponent::connect() {
     _onMainThread([this] {
         for (const auto kind : {Kind::Attended, Kind::AttendedUi, Kind::ProcessChecker})
-            _ipcController.connectToService(helper::toString(kind), {});
+            _ipcController.connectToService(helper::toString(kind));
     });
 }
 

@@ -73,7 +73,7 @@ void UnattendedComponent::start() {
 
 void UnattendedComponent::connect() {
     _onMainThread([this] {
-        for (const auto kind : {_type, _ui}) _ipcController.connectToService(helper::toString(kind), {});
+        for (const auto kind : {_type, _ui}) _ipcController.connectToService(helper::toString(kind));
     });
 }
 

@@ -243,7 +243,7 @@ bool ProcessCheckerApplication::startUi() {
         return false;
     if (_bundle.startUiComponent()) {
         // The link is needed to ask the windows to quit.
-        _ipcController->connectToService(helper::toString(_bundle.uiComponent().type), {});
+        _ipcController->connectToService(helper::toString(_bundle.uiComponent().type));
         return true;
     }
     // While no user is signed in, there is no need to try again: a sign-in is reported.

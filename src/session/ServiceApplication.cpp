@@ -169,7 +169,7 @@ void ServiceApplication::takeLeave(bool hasSession) {
 bool ServiceApplication::start() {
     if (!_ipcController->start()) _logger.error("unable to start ipc server");
     _ipcController->addObserver(this);
-    _ipcController->connectToService(helper::toString(ApplicationType::ProcessChecker), {});
+    _ipcController->connectToService(helper::toString(ApplicationType::ProcessChecker));
     const auto processChecker = static_cast<DWORD>(_params.getInt(param::ParentProcessId, 0));
     if (processChecker != 0 && !_processCheckerEnd.follow(processChecker)) onProcessCheckerLost();
     // Without a valid address and an id, the servers are asked for the session.

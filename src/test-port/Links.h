@@ -24,9 +24,7 @@ public:
     bool send(const helper::ApplicationType& to, const std::string& json) override {
         return _links->send(to, json);
     }
-    void connectToService(const std::string& name, ConnectedCallback done) override {
-        _links->connectToService(name, std::move(done));
-    }
+    void connectToService(const std::string& name) override { _links->connectToService(name); }
     void disconnectApplication(const helper::ApplicationType& application, bool now) override {
         _links->disconnectApplication(application, now);
     }

@@ -73,7 +73,7 @@ bool UiApplication::start() {
         surroundings::createLinks(helper::toString(Kind::AttendedUi), _params, _scheduler, &_platform);
     _ipcController->addObserver(this);
     _ipcController->start();
-    _ipcController->connectToService(helper::toString(Kind::Attended), [](bool) {});
+    _ipcController->connectToService(helper::toString(Kind::Attended));
     showWindows();
     return true;
 }
@@ -121,7 +121,7 @@ void UiApplication::onIpcClientDisconnected(const std::string& name) {
     if (!isMainProcess(name)) return;
     if (std::exchange(_isMainProcessConnected, false).value_or(false)) _mainProcessLost = Clock::now();
     if (Clock::now() - _mainProcessLost <= patience) {
-        later([this] { _ipcController->connectToService(helper::toString(Kind::Attended), [](bool) {}); });
+        later([this] { _ipcController->connectToService(helper::toString(Kind::Attended)); });
         return;
     }
     _logger.warning("Waiting for service connection timed out, service probably not running anymore");

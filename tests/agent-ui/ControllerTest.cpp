@@ -44,7 +44,7 @@ struct FakeLinks final : interprocess::IIpcController {
         sent.push_back(*persistence::json_deserialize(json));
         return true;
     }
-    void connectToService(const std::string&, ConnectedCallback) override {}
+    void connectToService(const std::string&) override {}
     void disconnectApplication(const ApplicationType&, bool) override {}
     // What is sent so is lost when the agent is away.
     bool sendSync(const ApplicationType&, const std::string&) override { return false; }

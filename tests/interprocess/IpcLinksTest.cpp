@@ -93,7 +93,7 @@ private:
         if (order == "send") _controller->send(kind, text);
         if (order == "send-huge") _controller->send(kind, std::string(100'000'000, 'x'));
         if (order == "send-now") writeLine(Line, _controller->sendSync(kind, text) ? "sent" : "refused");
-        if (order == "ask") _controller->connectToService(name, nullptr);
+        if (order == "ask") _controller->connectToService(name);
         if (order == "greet") _greeted = name;
         if (order == "disconnect") _controller->disconnectApplication(kind, true);
         if (order == "count") count(kind);

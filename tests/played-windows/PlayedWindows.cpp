@@ -92,7 +92,7 @@ public:
 private:
     using Clock = std::chrono::steady_clock;
 
-    void connectToService() { _ipcController->connectToService(mainProcessOf(_type), {}); }
+    void connectToService() { _ipcController->connectToService(mainProcessOf(_type)); }
 
     void onIpcClientConnected(const std::string& name) override {
         _isMainProcessConnected |= isMainProcess(helper::toApplicationType(name));

@@ -56,7 +56,7 @@ struct FakeLinks : interprocess::IIpcController {
         toUi.push_back(*persistence::json_deserialize(json));
         return true;
     }
-    void connectToService(const std::string&, ConnectedCallback) override {}
+    void connectToService(const std::string&) override {}
     void disconnectApplication(const helper::ApplicationType&, bool) override {}
     bool sendSync(const helper::ApplicationType& to, const std::string& json) override {
         return hasUi && send(to, json);

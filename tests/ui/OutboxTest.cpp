@@ -47,7 +47,7 @@ public:
     }
 
     bool start() override { return true; }
-    void connectToService(const std::string&, ConnectedCallback) override {}
+    void connectToService(const std::string&) override {}
     void disconnectApplication(const helper::ApplicationType&, bool) override {}
     bool sendSync(const helper::ApplicationType& to, const std::string& json) override {
         return send(to, json);

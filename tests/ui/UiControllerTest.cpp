@@ -13,7 +13,7 @@ namespace {
 struct Links : interprocess::IIpcController {
     bool start() override { return true; }
     bool send(const ApplicationType&, const std::string&) override { return true; }
-    void connectToService(const std::string&, ConnectedCallback) override {}
+    void connectToService(const std::string&) override {}
     void disconnectApplication(const ApplicationType&, bool) override {}
     bool sendSync(const ApplicationType&, const std::string&) override { return true; }
     void disable() override {}

@@ -1,19 +1,10 @@
 #include "interprocess/messages/RemoteControlMessages.h"
 
-#include <array>
-
 #include <boost/assert.hpp>
 
+#include "text/NameOf.h"
+
 namespace interprocess::ipcmessages {
-namespace {
-
-template <typename Enum, std::size_t N>
-const char* nameOf(Enum value, const std::array<const char*, N>& names) {
-    const auto index = static_cast<std::size_t>(value);
-    return index < N ? names[index] : "Unknown";
-}
-
-} // namespace
 
 std::vector<helper::MonitorData> DisplayChanged::GetMonitorList() const {
     BOOST_ASSERT_MSG(monitorIDs.size() == monitorRects.size(),
@@ -29,25 +20,25 @@ std::vector<helper::MonitorData> DisplayChanged::GetMonitorList() const {
 }
 
 const char* toString(StartRemoteControlResponse::Result result) {
-    return nameOf(result, std::array{"Success", "PermissionMissing"});
+    return text::nameOf(result, {"Success", "PermissionMissing"});
 }
 
 const char* toString(ScreenShareState state) {
-    return nameOf(state, std::array{"None", "TechnicianStarted", "TechnicianEnded", "CustomerStarted",
-                                    "CustomerEnded", "CustomerPaused", "CustomerResumed"});
+    return text::nameOf(state, {"None", "TechnicianStarted", "TechnicianEnded", "CustomerStarted",
+                                "CustomerEnded", "CustomerPaused", "CustomerResumed"});
 }
 
 const char* toString(FatalError::Type type) {
-    return nameOf(type, std::array{"MediaSessionFailure", "InitFailed", "EventBlockSenderFailure",
-                                   "DataChannelInitFailed", "DataChannelConnectionLost"});
+    return text::nameOf(type, {"MediaSessionFailure", "InitFailed", "EventBlockSenderFailure",
+                               "DataChannelInitFailed", "DataChannelConnectionLost"});
 }
 
 const char* toString(FatalError::Component component) {
-    return nameOf(component, std::array{"RemoteControl"});
+    return text::nameOf(component, {"RemoteControl"});
 }
 
 const char* toString(FatalError::RequiredAction action) {
-    return nameOf(action, std::array{"Nothing", "Restart"});
+    return text::nameOf(action, {"Nothing", "Restart"});
 }
 
 } // namespace interprocess::ipcmessages

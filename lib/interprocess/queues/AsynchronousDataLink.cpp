@@ -24,7 +24,7 @@ bool isHeartbeat(const protocol::Command& command) {
 
 } // namespace
 
-AsynchronousDataLink::AsynchronousDataLink(std::unique_ptr<IDataLink> dataLink,
+AsynchronousDataLink::AsynchronousDataLink(std::unique_ptr<DataLink> dataLink,
                                            std::unique_ptr<common::ITaskQueue> queue,
                                            std::unique_ptr<common::ILogger> logger)
     : _dataLink(std::move(dataLink)), _queue(std::move(queue)), _logger(std::move(logger)) {
@@ -85,8 +85,8 @@ DataLinkFrame AsynchronousDataLink::frameTo(const std::string& to, const std::st
     return frame;
 }
 
-IDataLink::Result AsynchronousDataLink::send(const std::string& to, const std::string& json, bool toListener,
-                                             bool quiet) {
+DataLink::Result AsynchronousDataLink::send(const std::string& to, const std::string& json, bool toListener,
+                                            bool quiet) {
     auto frame = frameTo(to, json);
     frame.toListener = toListener;
     return _dataLink->send(frame, quiet);

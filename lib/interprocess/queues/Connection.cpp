@@ -23,18 +23,19 @@ constexpr auto longestSilence = 10s;
 
 } // namespace
 
-std::unique_ptr<IConnection> Connection::create(std::shared_ptr<IAsynchronousDataLink> dataLink,
-                                                common::ITaskScheduler& scheduler) {
-    std::unique_ptr<Connection> connection(new Connection(std::move(dataLink), scheduler));
+std::unique_ptr<Connection> Connection::create(IConnectionDelegate& owner,
+                                               std::shared_ptr<AsynchronousDataLink> dataLink,
+                                               common::ITaskScheduler& scheduler) {
+    std::unique_ptr<Connection> connection(new Connection(owner, std::move(dataLink), scheduler));
     connection->_actor.become(&Connection::stateDisconnected, false);
     return connection;
 }
 
-std::unique_ptr<IConnection> Connection::accept(std::shared_ptr<IAsynchronousDataLink> dataLink,
-                                                common::ITaskScheduler& scheduler,
-                                                const std::string& peerName,
-                                                std::shared_ptr<const PeerProcess> peer) {
-    std::unique_ptr<Connection> connection(new Connection(std::move(dataLink), scheduler));
+std::unique_ptr<Connection> Connection::accept(IConnectionDelegate& owner,
+                                               std::shared_ptr<AsynchronousDataLink> dataLink,
+                                               common::ITaskScheduler& scheduler, const std::string& peerName,
+                                               std::shared_ptr<const PeerProcess> peer) {
+    std::unique_ptr<Connection> connection(new Connection(owner, std::move(dataLink), scheduler));
     connection->setPeerName(peerName);
     connection->_peer = std::move(peer);
     connection->_isOpen = true;
@@ -42,11 +43,13 @@ std::unique_ptr<IConnection> Connection::accept(std::shared_ptr<IAsynchronousDat
     return connection;
 }
 
-Connection::Connection(std::shared_ptr<IAsynchronousDataLink> dataLink, common::ITaskScheduler& scheduler)
+Connection::Connection(IConnectionDelegate& owner, std::shared_ptr<AsynchronousDataLink> dataLink,
+                       common::ITaskScheduler& scheduler)
     : _dataLink(std::move(dataLink)),
       _logger(std::make_unique<common::Logger>("IpcConnection")),
       _actor(this, scheduler.createTaskQueue("IpcConnectionActor")) {
     _logger->setSubName(localName());
+    setDelegate(&owner);
     _dataLink->addObserver(this);
 }
 
@@ -55,9 +58,9 @@ Connection::~Connection() {
     _dataLink->removeObserver(this);
 }
 
-void Connection::connect(const std::string& name, Callback done) {
+void Connection::connect(const std::string& name) {
     _logger->info("connect request to '%s'", name.c_str());
-    _actor.post(RequestConnect{name, std::move(done)});
+    _actor.post(RequestConnect{name});
 }
 
 void Connection::disconnect() {
@@ -70,7 +73,7 @@ void Connection::listen() {
     _actor.post(RequestListen{});
 }
 
-IConnection::Result Connection::send(const std::string& json) {
+DataLink::Result Connection::send(const std::string& json) {
     return _actor.call<Result>(RequestSend{json});
 }
 
@@ -95,26 +98,24 @@ void Connection::stateDisconnected(Actor& actor, bool notify) {
         // The inbox may be left from a process that has ended.
         _peer = PeerProcess::find(request.name);
         if (_peer && tell(request.name, ConnectTo{request.name, localName()}) != Result::Failed) {
-            return actor.become(&Connection::stateConnecting, request.done);
+            return actor.become(&Connection::stateConnecting);
         }
         common::logErrorRateLimited(*_logger, 60s, "unable to connect to '%s'", request.name.c_str());
         actor.become(&Connection::stateDisconnected, true);
-        request.done(false);
     });
 }
 
-void Connection::stateConnecting(Actor& actor, Callback done) {
+void Connection::stateConnecting(Actor& actor) {
     _logger->info("connecting");
     _since = Clock::now();
     _next = _since + connectPeriod;
-    const auto fail = [this, &actor, done](const char* reason) {
+    const auto fail = [this, &actor](const char* reason) {
         _logger->error("%s", reason);
         actor.become(&Connection::stateDisconnected, true);
-        done(false);
     };
-    actor.subscribe<ConnectAccepted>([=](const ConnectAccepted& answer) { accepted(answer.from, done); });
+    actor.subscribe<ConnectAccepted>([this](const ConnectAccepted& answer) { accepted(answer.from); });
     actor.subscribe<ConnectRejected>([fail](const auto&) { fail("connection request rejected"); });
-    actor.subscribe<Timer>([=](const auto&) {
+    actor.subscribe<Timer>([this, fail](const auto&) {
         const auto now = Clock::now();
         if (now - _since > longestConnecting) return fail("timeout");
         if (now < _next) return;
@@ -124,7 +125,7 @@ void Connection::stateConnecting(Actor& actor, Callback done) {
     });
 }
 
-void Connection::accepted(const std::string& from, const Callback& done) {
+void Connection::accepted(const std::string& from) {
     _logger->info("connection accepted from: %s", from.c_str());
     // There may be several answers, one for each request.
     if (_isOpen) return;
@@ -137,7 +138,6 @@ void Connection::accepted(const std::string& from, const Callback& done) {
     keepForConnected<SyncData>();
     keepForConnected<Disconnect>();
     _actor.become(&Connection::stateConnected);
-    done(true);
 }
 
 // Several commands may arrive at once, and the new state begins only after them.
@@ -258,7 +258,7 @@ void Connection::answer(const ConnectTo& request) {
         tell(request.from, ConnectRejected{});
         return;
     }
-    owner->onConnectRequest(*this, request.from, std::move(process));
+    owner->onConnectRequest(request.from, std::move(process));
     _logger->debug("Sending ConnectAccepted to %s from %s", request.from.c_str(), request.to.c_str());
     tell(request.from, ConnectAccepted{request.to});
 }
@@ -288,7 +288,7 @@ void Connection::setPeerName(const std::string& name) {
     _logger->setSubName(localName() + ":" + name);
 }
 
-IConnection::Result Connection::tell(const std::string& to, const Command& command) {
+DataLink::Result Connection::tell(const std::string& to, const Command& command) {
     const bool isHeartbeat = std::holds_alternative<Ping>(command) || std::holds_alternative<Pong>(command);
     return _dataLink->send(to, toJson(command), std::holds_alternative<ConnectTo>(command), isHeartbeat);
 }

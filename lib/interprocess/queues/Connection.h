@@ -6,36 +6,61 @@
 #include <memory>
 #include <string>
 
+#include "common/events/Delegate.h"
 #include "common/logging/ILogger.h"
 #include "common/tasks/Actor.h"
 #include "common/tasks/ITaskScheduler.h"
-#include "interprocess/queues/IAsynchronousDataLink.h"
-#include "interprocess/queues/IConnection.h"
+#include "interprocess/queues/AsynchronousDataLink.h"
+#include "interprocess/queues/PeerProcess.h"
 
 namespace interprocess {
 
-// A link between two processes over their inboxes. Both say hello and goodbye, and ask each other every few
-// seconds whether they are still there. An inbox stays when its process has ended, so the process is watched,
-// too.
-class Connection final : public IConnection, private IAsynchronousDataLinkClient {
+class Connection;
+
+class IConnectionDelegate {
 public:
-    static std::unique_ptr<IConnection> create(std::shared_ptr<IAsynchronousDataLink> dataLink,
-                                               common::ITaskScheduler& scheduler);
+    virtual ~IConnectionDelegate() = default;
+
+    virtual void onDisconnected(Connection& connection) = 0;
+    virtual void onConnected(Connection& connection) = 0;
+    virtual void onListening(Connection& connection) = 0;
+    // One of the client's own processes asks for a link, or asks again for the one it has.
+    virtual void onConnectRequest(const std::string& name, std::shared_ptr<const PeerProcess> process) = 0;
+    virtual void onData(Connection& connection, const std::string& json) = 0;
+    // The sender has waited until the data was here.
+    virtual void onSyncData(Connection& connection, const std::string& json) = 0;
+};
+
+// A link between two processes over their inboxes, or the listener that the other processes ask for a link.
+// Both ends say hello and goodbye, and ask each other every few seconds whether they are still there. An
+// inbox stays when its process has ended, so the process is watched, too.
+class Connection final : public common::Delegate<IConnectionDelegate>, private IAsynchronousDataLinkClient {
+public:
+    using Result = DataLink::Result;
+
+    static std::unique_ptr<Connection> create(IConnectionDelegate& owner,
+                                              std::shared_ptr<AsynchronousDataLink> dataLink,
+                                              common::ITaskScheduler& scheduler);
     // The link that another process has asked the listener for.
-    static std::unique_ptr<IConnection> accept(std::shared_ptr<IAsynchronousDataLink> dataLink,
-                                               common::ITaskScheduler& scheduler, const std::string& peerName,
-                                               std::shared_ptr<const PeerProcess> peer);
+    static std::unique_ptr<Connection> accept(IConnectionDelegate& owner,
+                                              std::shared_ptr<AsynchronousDataLink> dataLink,
+                                              common::ITaskScheduler& scheduler, const std::string& peerName,
+                                              std::shared_ptr<const PeerProcess> peer);
     ~Connection() override;
 
-    // IConnection
-    void connect(const std::string& name, Callback done) override;
-    void disconnect() override;
-    void listen() override;
-    Result send(const std::string& json) override;
-    bool sendSync(const std::string& json) override;
-    bool isLinkTo(const PeerProcess& process) override;
-    std::string localName() const override { return _dataLink->name(); }
-    std::string peerName() const override { return _peerName; }
+    // Gives up after 7 seconds without an answer. The delegate hears the outcome.
+    void connect(const std::string& name);
+    // Tells the other process at once.
+    void disconnect();
+    void listen();
+    Result send(const std::string& json);
+    // Returns when the other process has taken the text.
+    bool sendSync(const std::string& json);
+    // Whether this is a working link to this process. Its request then counts as a sign of life.
+    bool isLinkTo(const PeerProcess& process);
+    std::string localName() const { return _dataLink->name(); }
+    // Empty while there is no link.
+    std::string peerName() const { return _peerName; }
 
 private:
     using Clock = std::chrono::steady_clock;
@@ -44,7 +69,6 @@ private:
     // What this process asks for. The other process sends the commands in Command.h.
     struct RequestConnect {
         std::string name;
-        Callback done;
     };
     struct RequestListen {};
     struct RequestDisconnect {};
@@ -61,15 +85,16 @@ private:
     struct PeerEnded {};
     struct PingOverdue {};
 
-    Connection(std::shared_ptr<IAsynchronousDataLink> dataLink, common::ITaskScheduler& scheduler);
+    Connection(IConnectionDelegate& owner, std::shared_ptr<AsynchronousDataLink> dataLink,
+               common::ITaskScheduler& scheduler);
 
     void stateDisconnected(Actor& actor, bool notify);
-    void stateConnecting(Actor& actor, Callback done);
+    void stateConnecting(Actor& actor);
     void stateConnected(Actor& actor);
     void stateDisconnecting(Actor& actor);
     void stateListening(Actor& actor);
 
-    void accepted(const std::string& from, const Callback& done);
+    void accepted(const std::string& from);
     template <typename Message>
     void keepForConnected();
     void answer(const protocol::ConnectTo& request);
@@ -85,7 +110,7 @@ private:
     Result tell(const std::string& to, const protocol::Command& command);
     Result tellPeer(const protocol::Command& command) { return tell(_peerName, command); }
 
-    const std::shared_ptr<IAsynchronousDataLink> _dataLink;
+    const std::shared_ptr<AsynchronousDataLink> _dataLink;
     const std::unique_ptr<common::ILogger> _logger;
     std::string _peerName;
     std::shared_ptr<const PeerProcess> _peer;

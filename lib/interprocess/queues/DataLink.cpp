@@ -93,7 +93,7 @@ bool DataLink::makeQueue() {
     }
 }
 
-IDataLink::Result DataLink::send(const DataLinkFrame& frame, bool quiet) {
+DataLink::Result DataLink::send(const DataLinkFrame& frame, bool quiet) {
     const auto queue = queueName(frame.to);
     if (!quiet && _logger->level() <= common::ILogger::Level::Trace) {
         _logger->trace("Sending msg to: %s (%s) Id: %lld Message: %s", frame.to.c_str(), queue.c_str(),
@@ -112,7 +112,7 @@ IDataLink::Result DataLink::send(const DataLinkFrame& frame, bool quiet) {
 }
 
 // Opened each time, since the other process may have made its inbox anew.
-IDataLink::Result DataLink::trySend(const std::string& queue, const std::string& bytes) {
+DataLink::Result DataLink::trySend(const std::string& queue, const std::string& bytes) {
     try {
         message_queue inbox(queues::open_only, queue.c_str());
         if (inbox.try_send(bytes.data(), bytes.size(), 0)) return Result::Sent;
@@ -167,11 +167,9 @@ bool DataLink::tryReceive(std::size_t& size) {
     }
 }
 
-bool DataLink::stop() {
-    if (!Stoppable::stop()) return false;
+void DataLink::stop() {
     _logger->debug("Stopping datalink, name: %s", _name.c_str());
     _queue.reset();
-    return true;
 }
 
 } // namespace interprocess
