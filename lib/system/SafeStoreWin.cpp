@@ -96,7 +96,7 @@ SafeStore::Content SafeStoreWin::load() const {
 
     rapidjson::Document document;
     Content content;
-    if (!persistence::parseJson(json, document) || !persistence::fromJsonObject(document, content)) return {};
+    if (!persistence::parseJson(json, document) || !persistence::fromJsonValue(document, content)) return {};
     return content;
 }
 
@@ -106,7 +106,7 @@ bool SafeStoreWin::save(const Content& content) {
         return !_params.hasValue(param::Encrypted);
     }
     rapidjson::Document document;
-    return persistence::toJsonObject(content, document, document.GetAllocator()) &&
+    return persistence::toJsonValue(content, document, document.GetAllocator()) &&
            writeJson(persistence::toJsonText(document));
 }
 

@@ -7,7 +7,6 @@
 #include "winerror.h"
 
 constexpr DWORD GENERIC_READ = 0x80000000;
-constexpr DWORD FILE_ALL_ACCESS = 0x1F01FF;
 constexpr DWORD GENERIC_WRITE = 0x40000000;
 constexpr DWORD FILE_SHARE_READ = 1;
 constexpr DWORD FILE_SHARE_WRITE = 2;

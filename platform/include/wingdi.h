@@ -147,7 +147,6 @@ BOOL IsWindow(HWND window);
 BOOL GetWindowRect(HWND window, RECT* area);
 
 // The next visible window above this one, or the owner of a menu or dialog. Null when there is none.
-constexpr UINT GW_HWNDPREV = 3;
 constexpr UINT GW_OWNER = 4;
 HWND GetWindow(HWND window, UINT relation);
 
@@ -218,7 +217,6 @@ UINT GetSystemPaletteEntries(HDC context, UINT start, UINT count, PALETTEENTRY* 
 constexpr DWORD SRCCOPY = 0x00CC0020;
 // Needs no source.
 constexpr DWORD BLACKNESS = 0x00000042;
-constexpr DWORD CAPTUREBLT = 0x40000000;
 // While the logon screen is visible, the result is a plain colour: there is no picture of it.
 BOOL BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY,
             DWORD operation);

@@ -128,8 +128,6 @@ using WINEVENTPROC = void (*)(HWINEVENTHOOK hook, DWORD event, HWND window, LONG
                               DWORD thread, DWORD time);
 constexpr DWORD EVENT_SYSTEM_FOREGROUND = 0x0003;
 constexpr DWORD EVENT_OBJECT_REORDER = 0x8004;
-constexpr DWORD WINEVENT_OUTOFCONTEXT = 0x0000;
-constexpr DWORD WINEVENT_SKIPOWNPROCESS = 0x0002;
 HWINEVENTHOOK SetWinEventHook(DWORD first, DWORD last, HANDLE module, WINEVENTPROC procedure, DWORD process,
                               DWORD thread, DWORD flags);
 BOOL UnhookWinEvent(HWINEVENTHOOK hook);

@@ -26,10 +26,8 @@ void cut(std::string& text) {
 bool read(const std::string& json, ExternalFeatureModuleUpdateParams& params) {
     rapidjson::Document document;
     if (!persistence::parseJson(json, document) || !document.IsObject()) return false;
-    const bool isRead = persistence::JsonObjectReader(document)
-                            .readString("version", params.version)
-                            .readString("url", params.url)
-                            .ok();
+    const bool isRead =
+        persistence::JsonObjectReader(document).read("version", params.version).read("url", params.url).ok();
     cut(params.version);
     cut(params.url);
     return isRead;
@@ -39,18 +37,18 @@ bool read(const std::string& json, ExternalFeatureModuleUpdateParams& params) {
 ZeroTrustVaultEntry readEntry(const persistence::JsonValue& value) {
     ZeroTrustVaultEntry entry;
     persistence::JsonObjectReader(value)
-        .readInt("id", entry.id)
-        .readString("userId", entry.userId)
-        .readString("addedAt", entry.addedAt)
-        .readInt("verifiedById", entry.verifiedById)
-        .readInt("lastSeenId", entry.lastSeenId)
-        .readString("requestorPublicKey", entry.requestorPublicKey)
-        .readString("requestorSignature", entry.requestorSignature)
-        .readString("verifierSignature", entry.verifierSignature)
-        .readString("blockchainSignature", entry.blockchainSignature)
-        .readUInt8("operation", entry.operation)
-        .readUInt8("keyType", entry.keyType)
-        .readInt("version", entry.version);
+        .read("id", entry.id)
+        .read("userId", entry.userId)
+        .read("addedAt", entry.addedAt)
+        .read("verifiedById", entry.verifiedById)
+        .read("lastSeenId", entry.lastSeenId)
+        .read("requestorPublicKey", entry.requestorPublicKey)
+        .read("requestorSignature", entry.requestorSignature)
+        .read("verifierSignature", entry.verifierSignature)
+        .read("blockchainSignature", entry.blockchainSignature)
+        .read("operation", entry.operation)
+        .read("keyType", entry.keyType)
+        .read("version", entry.version);
     return entry;
 }
 

@@ -82,7 +82,7 @@ SessionController::SessionController(common::ITaskScheduler& scheduler, common::
 }
 
 SessionController::~SessionController() {
-    for (auto& subscription : _subscriptions) subscription.disconnect();
+    _subscriptions.clear();
     _ipcController.removeObserver(this);
     _connectionController->setDelegate(nullptr);
     _helpers.modules->setDelegate(nullptr);

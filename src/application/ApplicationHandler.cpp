@@ -51,9 +51,7 @@ ApplicationHandler::ApplicationHandler(std::vector<std::string> arguments, helpe
         [this](const auto& event) { handleSessionChangeEvent(event.change); });
 }
 
-ApplicationHandler::~ApplicationHandler() {
-    _sessionChanges.disconnect();
-}
+ApplicationHandler::~ApplicationHandler() = default;
 
 int ApplicationHandler::run() {
     // Each one is destroyed before what it uses.

@@ -91,7 +91,6 @@ ProcessCheckerApplication::~ProcessCheckerApplication() {
         tellMain(QuitRequest{true, false}, false);
     }
     quit();
-    for (auto& subscription : _subscriptions) subscription.disconnect();
 }
 
 bool ProcessCheckerApplication::start() {

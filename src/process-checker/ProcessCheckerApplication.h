@@ -122,7 +122,6 @@ private:
     const std::unique_ptr<common::ITaskQueue> _taskQueue;
     const std::unique_ptr<interprocess::IIpcController> _ipcController;
     interprocess::IpcMessageHandlers _messages;
-    std::vector<common::events::IEventBus::Connection> _subscriptions;
 
     common::util::ProcessEnd _mainEnd;
     common::util::ProcessEnd _uiEnd;
@@ -141,6 +140,7 @@ private:
     Clock::time_point _stateSince = Clock::now();
     Clock::time_point _answerDue = Clock::time_point::max();
     std::optional<Clock::time_point> _updateSince;
+    std::vector<common::events::IEventBus::Connection> _subscriptions;
 };
 
 // Null when there is nothing to watch.

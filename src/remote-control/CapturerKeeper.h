@@ -36,10 +36,9 @@ public:
     // The arguments must outlive the keeper. The queue must be finished before the keeper is destroyed.
     CapturerKeeper(Owner& owner, common::IParams& params, common::ITaskQueue& queue, common::ILogger& logger,
                    common::metrics::IMetricsCollector& metrics, CapturerMaker::Factory factory);
-    ~CapturerKeeper() { _sessionChanges.disconnect(); }
 
     void start();
-    // Ends the capturer without a replacement. Tasks that wait in the queue must not run after this.
+    // Ends the capturer. Call this after the end of the queue: a waiting task could make a new capturer.
     void end();
 
     // Null while there is no capturer.

@@ -42,7 +42,7 @@ void ChannelWatch::start() {
     }
     const auto round = ++_round;
     _queue.push([this, round] {
-        if (round == _round && _isRunning) greet();
+        if (round == _round) greet();
     });
     _queue.push(
         [this, round](bool& runAgain, std::uint32_t) { runAgain = round == _round && waitForTraffic(); },
@@ -63,7 +63,6 @@ void ChannelWatch::greet() {
 }
 
 bool ChannelWatch::waitForTraffic() {
-    if (!_isRunning) return false;
     if (std::exchange(_hasTraffic, false)) {
         _logger.debug("Datachannel is reliable after %u number of pings", _pings);
         _pings = 0;
@@ -89,7 +88,6 @@ void ChannelWatch::startReliabilityTest() {
 }
 
 bool ChannelWatch::checkTraffic() {
-    if (!_isRunning) return false;
     if (std::exchange(_hasTraffic, false)) {
         _logger.trace("Data Channel is still reliable. Ping count: %u", _pings);
         _pings = 0;

@@ -55,7 +55,6 @@ RCApplication::RCApplication(Arguments arguments, common::ITaskScheduler& schedu
 }
 
 RCApplication::~RCApplication() {
-    stop();
     _channelQueue->finish([] {}, true);
     _queue->finish([] {}, true);
     _media = nullptr;
@@ -66,12 +65,6 @@ bool RCApplication::start() {
     _logger.info("initialized");
     _rightsChanges = _rights.onChange([this] { applyRights(); });
     return true;
-}
-
-bool RCApplication::stop() {
-    if (Stoppable::stop()) return true;
-    _logger.debug("RCApplication already stopped.");
-    return false;
 }
 
 void RCApplication::quit() {
@@ -91,10 +84,6 @@ void RCApplication::quit() {
             _logger.info("rc over and out");
         },
         true);
-}
-
-void RCApplication::post(std::function<void()> work) {
-    _queue->push(std::move(work));
 }
 
 // -- The session
@@ -119,7 +108,7 @@ void RCApplication::addMessages() {
     });
     _messages.on<StartRemoteControlRequest>(session, [this](const auto&) {
         _logger.info("Start remote control request received.");
-        post([this] { startRemoteControl(); });
+        _queue->push([this] { startRemoteControl(); });
     });
     _messages.on<ForcePasteRequest>(session, [this](const auto&) {
         _logger.debug("Force paste request received");

@@ -23,7 +23,6 @@
 namespace rc {
 
 class RCApplication final : public IRCApplication,
-                            public common::Stoppable,
                             private IDataChannelHandler,
                             private MediaSessionControllerDelegate,
                             private IUserInputApplierDelegate,
@@ -41,9 +40,6 @@ public:
 
     // IRCApplication
     void onIpcMessage(const std::string& json) override;
-
-    // common::Stoppable
-    bool stop() override;
 
 private:
     using IpcMessage = interprocess::ipcmessages::IpcMessage;
@@ -85,7 +81,6 @@ private:
     void draw(const datachannel::DrawRectangle& rectangle);
     void watchPainting();
 
-    void post(std::function<void()> work);
     bool build();
     void buildMedia(IScreenCapturer& capturer);
     RECT maximumResolution() const;

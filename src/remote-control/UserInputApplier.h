@@ -38,7 +38,6 @@ public:
     // The kinds are 1 and 2. When they differ, the Alt and Command keys are swapped.
     bool init(int localKind, int remoteKind);
     void deinit();
-    bool isStarted() const { return _isStarted; }
 
     // The monitors in the picture that the technician sees.
     void setScreenRects(const std::vector<ScreenSharingRect>& rects) { _rects = rects; }

@@ -39,7 +39,7 @@ void ChatLog::load() {
     rapidjson::Document readers;
     if (const auto known = _store.getValue(readersKey);
         !known.empty() && !persistence::readJson(known, readers))
-        persistence::fromJsonObject(readers, _readers);
+        persistence::fromJsonValue(readers, _readers);
     std::vector<std::string> items;
     const auto kept = _store.getValue(storeKey);
     if (kept.empty() || !persistence::deserializeUnder(member, kept, items)) return;
@@ -90,7 +90,7 @@ void ChatLog::keepFor(const std::string& user, const std::string& id) {
 
 void ChatLog::keepReaders() const {
     rapidjson::Document readers;
-    persistence::toJsonObject(_readers, readers, readers.GetAllocator());
+    persistence::toJsonValue(_readers, readers, readers.GetAllocator());
     _store.setValue(readersKey, persistence::toJsonText(readers));
 }
 

@@ -16,7 +16,6 @@ class CustomersWindows {
 public:
     // Rights and queue must outlive the object.
     CustomersWindows(consent::TechnicianRights& rights, common::ITaskQueue& queue);
-    ~CustomersWindows() { _sessionChanges.disconnect(); }
     CustomersWindows(const CustomersWindows&) = delete;
     CustomersWindows& operator=(const CustomersWindows&) = delete;
 

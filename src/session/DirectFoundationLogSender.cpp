@@ -59,14 +59,14 @@ std::string DirectFoundationLogSender::buildRecordsJson(const std::string& messa
     common::LogEvent(record, sessionId).toJson(event, allocator);
     events.PushBack(event, allocator);
     persistence::JsonObjectWriter(records, allocator)
-        .writeString("installationId", _installationId)
-        .writeString("component", _component)
-        .writeString("computerId", _computerId)
-        .writeString("sessionId", sessionId);
+        .write("installationId", _installationId)
+        .write("component", _component)
+        .write("computerId", _computerId)
+        .write("sessionId", sessionId);
     records.AddMember("events", events, allocator);
     persistence::JsonObjectWriter(records, allocator)
-        .writeString("platform", "win")
-        .writeString("companyId", _params.getValue(param::CompanyId));
+        .write("platform", "win")
+        .write("companyId", _params.getValue(param::CompanyId));
     document.AddMember("Records", records, allocator);
 
     return persistence::toJsonText(document);

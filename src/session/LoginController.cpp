@@ -64,7 +64,6 @@ LoginController::LoginController(ISessionController& session, const consent::Tec
 }
 
 LoginController::~LoginController() {
-    _sessionChanges.disconnect();
     _session.removeObserver(this);
 }
 

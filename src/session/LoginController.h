@@ -78,7 +78,6 @@ private:
     common::IParams& _params;
     common::Logger _logger{"LoginController"};
     const PasswordPrivacy _passwordPrivacy{_logger};
-    common::events::IEventBus::Connection _sessionChanges;
 
     // Not again at the next pick-up.
     bool _hasUsedStoredCredentials = false;
@@ -92,6 +91,7 @@ private:
     Worker _worker;
     // Kept in the store of all sessions: a technician can begin a new one for each guess.
     Guesses _guesses{_safeStore, _worker.queue()};
+    common::events::IEventBus::Connection _sessionChanges;
 };
 
 } // namespace solvane::service

@@ -46,7 +46,6 @@ RebootController::RebootController(interprocess::IIpcController& ipcController, 
 }
 
 RebootController::~RebootController() {
-    _sessionChanges.disconnect();
     _session.removeObserver(this);
     _ipcController.removeObserver(this);
 }

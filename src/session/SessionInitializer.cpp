@@ -38,9 +38,9 @@ bool isRefusal(IHttpQuery::Error error) {
 std::string requestBody(const std::string& pin) {
     rapidjson::Document body(rapidjson::kObjectType);
     persistence::JsonObjectWriter(body, body.GetAllocator())
-        .writeString("PrivateCode", pin)
-        .writeString("SessionType", "9")
-        .writeStringList("SupportedFeatures", {"video", "websocketcommunication"});
+        .write("PrivateCode", pin)
+        .write("SessionType", "9")
+        .write("SupportedFeatures", std::vector<std::string>{"video", "websocketcommunication"});
     return persistence::toJsonText(body);
 }
 
@@ -48,8 +48,8 @@ bool readReply(const std::string& reply, std::string& sessionId, std::string& we
     rapidjson::Document document;
     return persistence::parseJson(reply, document) && document.IsObject() &&
            persistence::JsonObjectReader(document)
-               .readString("SessionId", sessionId)
-               .readString("WebsocketUrl", websocketUrl)
+               .read("SessionId", sessionId)
+               .read("WebsocketUrl", websocketUrl)
                .ok() &&
            !sessionId.empty() && common::isServiceAddress(websocketUrl);
 }

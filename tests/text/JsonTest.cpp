@@ -24,7 +24,7 @@ struct Everything {
     std::vector<std::uint8_t> bytes;
     std::map<std::string, std::string> map;
     std::vector<Point> points;
-    boost::optional<interprocess::ipcmessages::Sensitive<std::wstring>> secret;
+    std::optional<interprocess::ipcmessages::Sensitive<std::wstring>> secret;
 };
 using Choice = std::variant<Point, Nothing, Everything>;
 
@@ -120,7 +120,7 @@ TEST_CASE("a document that is read and written again has the same numbers") {
 TEST_CASE("a number that JSON cannot express ends the object") {
     rapidjson::Document document;
     JsonObjectWriter writer(document, document.GetAllocator());
-    writer.writeDouble("load", 0.5).writeDouble("rate", std::nan("")).writeInt("after", 1);
+    writer.write("load", 0.5).write("rate", std::nan("")).write("after", 1);
     CHECK_FALSE(writer.ok());
     CHECK(toJsonText(document) == R"({"load":0.5})");
 }
@@ -129,6 +129,6 @@ TEST_CASE("a map keeps the entries before the one that is not text") {
     rapidjson::Document document;
     REQUIRE_FALSE(readJson(R"({"a":"1","a":"2","b":3,"c":"4"})", document));
     std::map<std::string, std::string> map;
-    CHECK_FALSE(fromJsonObject(document, map));
+    CHECK_FALSE(fromJsonValue(document, map));
     CHECK(map == std::map<std::string, std::string>{{"a", "2"}});
 }

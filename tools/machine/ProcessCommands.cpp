@@ -168,20 +168,20 @@ bool toJsonValue(const std::pair<const std::int64_t, Program>& entry, JsonValue&
                  JsonAllocator& allocator) {
     const auto& [key, program] = entry;
     return JsonObjectWriter(target, allocator)
-        .writeUInt("id", ProcessKey::fromNumber(key).id)
-        .writeString("name", program.name)
-        .writeInt64("since", program.since)
-        .writeUInt("session", program.session)
-        .writeBool("frozen", program.isFrozen)
+        .write("id", ProcessKey::fromNumber(key).id)
+        .write("name", program.name)
+        .write("since", program.since)
+        .write("session", program.session)
+        .write("frozen", program.isFrozen)
         .ok();
 }
 
 bool toJsonValue(const std::pair<const DWORD, User>& entry, JsonValue& target, JsonAllocator& allocator) {
     const auto& [session, user] = entry;
     return JsonObjectWriter(target, allocator)
-        .writeUInt("session", session)
-        .writeString("name", user.name)
-        .writeBool("locked", user.isLocked)
+        .write("session", session)
+        .write("name", user.name)
+        .write("locked", user.isLocked)
         .ok();
 }
 

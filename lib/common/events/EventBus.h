@@ -15,9 +15,8 @@ namespace common::events {
 class IEventBus {
 public:
     using Callback = std::function<void(std::shared_ptr<BaseEvent>)>;
-    // The subscriber keeps the connection, and disconnects it at its own end. It is empty when the
-    // subscription failed.
-    using Connection = boost::signals2::connection;
+    // A subscription ends with its connection. The connection is empty when the subscription failed.
+    using Connection = boost::signals2::scoped_connection;
 
     virtual ~IEventBus() = default;
 

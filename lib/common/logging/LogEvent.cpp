@@ -42,14 +42,14 @@ LogEvent::LogEvent(const LogRecord& record, std::string session)
 
 void LogEvent::toJson(rapidjson::Value& target, rapidjson::Document::AllocatorType& allocator) const {
     persistence::JsonObjectWriter(target, allocator)
-        .writeString("time", time)
-        .writeString("processId", processId)
-        .writeString("threadId", threadId)
-        .writeString("level", level)
-        .writeString("app", app)
-        .writeString("facility", facility)
-        .writeString("message", message)
-        .writeString("sessionId", sessionId);
+        .write("time", time)
+        .write("processId", processId)
+        .write("threadId", threadId)
+        .write("level", level)
+        .write("app", app)
+        .write("facility", facility)
+        .write("message", message)
+        .write("sessionId", sessionId);
     if (metric.tag.empty()) return;
 
     target.AddMember("tag", rapidjson::Value(metric.tag, allocator), allocator);

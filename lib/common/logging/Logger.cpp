@@ -265,14 +265,14 @@ void Logger::logJson(const std::string& json) {
     LogRecord record;
     auto level = static_cast<std::uint32_t>(record.level);
     persistence::JsonObjectReader reader(document);
-    reader.readString("_app", record.app)
-        .readString("_processId", record.processId)
-        .readInt64("_epochMillis", record.epochMillis)
-        .readString("_threadId", record.threadId)
-        .readBool("_isMainThread", record.isMainThread)
-        .readUInt("_level", level)
-        .readString("_facility", record.facility)
-        .readString("_message", record.message);
+    reader.read("_app", record.app)
+        .read("_processId", record.processId)
+        .read("_epochMillis", record.epochMillis)
+        .read("_threadId", record.threadId)
+        .read("_isMainThread", record.isMainThread)
+        .read("_level", level)
+        .read("_facility", record.facility)
+        .read("_message", record.message);
     if (!reader.ok() || record.epochMillis < 0 || record.epochMillis > maximumEpochMillis) return;
     for (auto* text : {&record.app, &record.processId, &record.threadId, &record.facility, &record.message}) {
         text->resize(std::strlen(text->c_str()));

@@ -57,7 +57,7 @@ WindowsParams::WindowsParams(const std::filesystem::path& folder, const std::str
 
 bool WindowsParams::write(const std::filesystem::path& folder, const std::string& mainFile) {
     rapidjson::Document values;
-    persistence::toJsonObject(read(mainFile), values, values.GetAllocator());
+    persistence::toJsonValue(read(mainFile), values, values.GetAllocator());
     const auto path = fileIn(folder, mainFile);
     if (replaceFile(path, persistence::toJsonText(values))) return true;
     // The old content may be a former session's.

@@ -53,7 +53,7 @@ private:
     // Windows is shutting down, which may still be called off.
     bool _isClosing = false;
     bool _isWaitingLogged = false;
-    boost::signals2::scoped_connection _changes;
+    common::events::IEventBus::Connection _changes;
 };
 
 } // namespace interprocess

@@ -60,7 +60,7 @@ private:
     std::set<helper::ApplicationType> _running;
     // The number of the latest planned look. Older ones are left out.
     int _tick = 0;
-    boost::signals2::scoped_connection _sessionChanges;
+    common::events::IEventBus::Connection _sessionChanges;
 };
 
 } // namespace interprocess

@@ -1,9 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
-
-#include <boost/optional.hpp>
 
 #include "text/json/Sensitive.h"
 
@@ -32,8 +31,8 @@ struct ConnectionStateChanged {
 
 // The agent signs in with these after a restart. A value that was not given differs from an empty one.
 struct StoreAutologonCredentials {
-    boost::optional<Sensitive<std::wstring>> username;
-    boost::optional<Sensitive<std::wstring>> password;
+    std::optional<Sensitive<std::wstring>> username;
+    std::optional<Sensitive<std::wstring>> password;
 };
 struct RevokeAutologonCredentials {};
 struct AutologonCredentialsStored {};

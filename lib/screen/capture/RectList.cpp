@@ -3,17 +3,16 @@
 #include <algorithm>
 #include <cstdint>
 
-namespace {
+#include "screen/display/Utility.h"
+#include "screen/mouse/Cursor.h"
 
-std::int64_t areaOf(const CQDMRect& rect) {
-    return std::int64_t{rect.Width()} * rect.Height();
-}
+namespace {
 
 // Merges two rectangles if at most a sixth of the result belongs to neither.
 bool mergeInto(CQDMRect& target, const CQDMRect& other) {
     const auto both = CQDMRect::Union(target, other, false);
-    const auto sum = areaOf(target) + areaOf(other);
-    if (sum + sum / 5 < areaOf(both)) return false;
+    const auto sum = CQDMUtility::GetRectArea(target) + CQDMUtility::GetRectArea(other);
+    if (sum + sum / 5 < CQDMUtility::GetRectArea(both)) return false;
     target = both;
     return true;
 }
@@ -42,8 +41,7 @@ CQDMRectList::CQDMRectList(const CQDMRegion_Win32& region) {
 
 const CQDMRect* CQDMRectList::Select() const {
     if (_rects.GetCount() < 2) return IsEmpty() ? nullptr : _rects.begin();
-    POINT mouse{32000, 32000};
-    GetCursorPos(&mouse);
+    const auto mouse = QDMGetCursorPosition();
     const auto distance = [&](const CQDMRect& rect) {
         const std::int64_t x = rect.left + rect.Width() / 2 - mouse.x,
                            y = rect.top + rect.Height() / 2 - mouse.y;

@@ -58,11 +58,11 @@ private:
     CQDMScreenStat _statistics;
     const CQDMScreenGrabberFactory _grabbers;
 
-    // Lock these in this order. The first is for Start and Stop, the second for the running state, the third
-    // for everything else. Each is released before the next one is locked.
+    // Lock these in this order. The first is for Start and Stop, the last for the running state, and the one
+    // between them for everything else.
     std::recursive_mutex _startMutex;
-    CQDMRWLock _runLock;
     std::recursive_mutex _frameMutex;
+    CQDMRWLock _runLock;
 
     bool _isRunning = false;
     std::unique_ptr<Capture> _capture;

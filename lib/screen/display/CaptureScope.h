@@ -33,13 +33,11 @@ public:
     bool CollectExcludedWindows(CQDMWindows& windows) const;
     bool CollectCapturedWindows(CQDMWindows& windows) const;
 
-    // Cuts the rectangle to the scope. Returns false when nothing is left.
-    bool ClipRect(CQDMRect& rect) const { return rect.Intersect(_area); }
+    // Cuts the region to the scope. Returns false when nothing is left.
     bool ClipRegion(CQDMRegion_Win32& region) const;
 
-    // Convert between desktop coordinates and those of the picture.
+    // Convert desktop coordinates to those of the picture.
     CQDMRect ToScopeRect(const CQDMRect& rect) const { return rect.MovedBy(-_area.left, -_area.top); }
-    CQDMRect ToScreenRect(const CQDMRect& rect) const { return rect.MovedBy(_area.left, _area.top); }
     void ToScopeRegion(CQDMRegion_Win32& region) const { region.Offset(-_area.left, -_area.top); }
 
 private:

@@ -13,9 +13,6 @@ struct QDMMouseInput {
     int y = 0;
 
     bool isMove() const { return flags & MOUSEEVENTF_MOVE; }
-    bool isPress() const {
-        return flags & (MOUSEEVENTF_LEFTDOWN | MOUSEEVENTF_RIGHTDOWN | MOUSEEVENTF_MIDDLEDOWN);
-    }
     bool isRelease() const {
         return flags & (MOUSEEVENTF_LEFTUP | MOUSEEVENTF_RIGHTUP | MOUSEEVENTF_MIDDLEUP);
     }

@@ -25,7 +25,6 @@ public:
     // The text may be a part of this one.
     void BufAssign(View text);
     void BufAppend(View text);
-    void AppendChar(Char character) { BufAppend(View(&character, 1)); }
     // Inserts at the beginning when the position does not exist.
     void Insert(std::size_t position, View text);
     void Delete(std::size_t start, std::size_t count = View::npos);

@@ -13,8 +13,7 @@ bool toJsonValue(const std::wstring& value, JsonValue& target, JsonAllocator& al
     return toJsonValue(text::toUtf8(value), target, allocator);
 }
 
-bool toJsonObject(const std::map<std::string, std::string>& map, JsonValue& target,
-                  JsonAllocator& allocator) {
+bool toJsonValue(const std::map<std::string, std::string>& map, JsonValue& target, JsonAllocator& allocator) {
     target.SetObject();
     for (const auto& [name, text] : map) {
         target.AddMember(JsonValue(name, allocator), JsonValue(text, allocator), allocator);
@@ -34,7 +33,7 @@ bool fromJsonValue(const JsonValue& value, std::wstring& destination) {
     return true;
 }
 
-bool fromJsonObject(const JsonValue& object, std::map<std::string, std::string>& destination) {
+bool fromJsonValue(const JsonValue& object, std::map<std::string, std::string>& destination) {
     if (!object.IsObject()) return false;
     for (const auto& member : object.GetObject()) {
         if (!member.value.IsString()) return false;

@@ -21,17 +21,9 @@ bool toJsonValue(const std::wstring& value, JsonValue& target, JsonAllocator& al
 bool fromJsonValue(const JsonValue& value, std::string& destination);
 bool fromJsonValue(const JsonValue& value, std::wstring& destination);
 
-bool toJsonObject(const std::map<std::string, std::string>& map, JsonValue& target, JsonAllocator& allocator);
+bool toJsonValue(const std::map<std::string, std::string>& map, JsonValue& target, JsonAllocator& allocator);
 // Fails at the first entry that is not text. The entries before it stay in the map.
-bool fromJsonObject(const JsonValue& object, std::map<std::string, std::string>& destination);
-
-inline bool toJsonValue(const std::map<std::string, std::string>& map, JsonValue& target,
-                        JsonAllocator& allocator) {
-    return toJsonObject(map, target, allocator);
-}
-inline bool fromJsonValue(const JsonValue& value, std::map<std::string, std::string>& destination) {
-    return fromJsonObject(value, destination);
-}
+bool fromJsonValue(const JsonValue& object, std::map<std::string, std::string>& destination);
 
 template <typename T>
 using IfNumber = std::enable_if_t<std::is_arithmetic_v<T> || std::is_enum_v<T>, bool>;
@@ -124,10 +116,6 @@ bool fromJsonValue(const JsonValue& value, std::optional<T>& destination) {
     if (!fromJsonValue(value, read)) return false;
     destination = std::move(read);
     return true;
-}
-
-inline bool toJsonArray(const std::vector<std::string>& list, JsonValue& target, JsonAllocator& allocator) {
-    return toJsonValue(list, target, allocator);
 }
 
 } // namespace persistence

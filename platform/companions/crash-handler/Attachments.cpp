@@ -4,22 +4,17 @@
 #include <rapidjson/document.h>
 #include <rapidjson/prettywriter.h>
 #include <rapidjson/stringbuffer.h>
-#include <strings.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <fstream>
 
+#include "text/IgnoreCase.h"
+
 namespace {
 
 constexpr std::uint64_t largest = 1024 * 1024;
-
-std::string lower(std::string text) {
-    std::transform(text.begin(), text.end(), text.begin(),
-                   [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; });
-    return text;
-}
 
 class Masker {
 public:
@@ -30,7 +25,7 @@ public:
             for (auto& element : value.GetArray()) mask(element);
         } else if (value.IsObject()) {
             for (auto& member : value.GetObject()) {
-                if (isSecret(lower(member.name.GetString()))) {
+                if (isSecret(common::toLowerAscii(member.name.GetString()))) {
                     member.value = "***";
                 } else {
                     mask(member.value);
@@ -42,7 +37,7 @@ public:
 private:
     bool isSecret(const std::string& name) const {
         return std::any_of(_words.begin(), _words.end(), [&](const std::string& word) {
-            return name.find(lower(word)) != std::string::npos;
+            return name.find(common::toLowerAscii(word)) != std::string::npos;
         });
     }
 
