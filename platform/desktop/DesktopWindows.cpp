@@ -5,7 +5,6 @@
 #include <stdexcept>
 #include <vector>
 
-#include "dwmapi.h"
 #include "platform/desktop/Composition.h"
 #include "platform/desktop/ForeignWindows.h"
 #include "platform/system/Errors.h"
@@ -62,44 +61,6 @@ BOOL EnumDesktopWindows(HDESK, WNDENUMPROC visit, LPARAM parameter) try {
     return succeeded(ERROR_NOT_SUPPORTED);
 }
 
-HWND GetWindow(HWND handle, UINT relation) try {
-    HWND found = nullptr;
-    const auto number = xWindowOf(handle);
-    useWindows([&](WindowTree& tree) {
-        const auto& windows = tree.look();
-        auto window = std::find_if(windows.begin(), windows.end(),
-                                   [&](const auto& candidate) { return candidate.window == number; });
-        if (window == windows.end()) return;
-        if (relation == GW_OWNER) {
-            // A window of the same program is known there by its own number.
-            found = reinterpret_cast<HWND>(ULONG_PTR{window->owner});
-            return;
-        }
-        // The next window counts even if it is hidden.
-        if (++window != windows.end()) found = toHandle(window->window);
-    });
-    return found;
-} catch (const std::runtime_error&) {
-    return nullptr;
-}
-
-BOOL IsWindowVisible(HWND handle) try {
-    bool isShown = false;
-    useWindows([&](WindowTree& tree) {
-        tree.look();
-        isShown = tree.find(xWindowOf(handle)) != nullptr;
-    });
-    return isShown;
-} catch (const std::runtime_error&) {
-    return FALSE;
-}
-
-HRESULT DwmGetWindowAttribute(HWND handle, DWORD attribute, void* value, DWORD size) {
-    if (attribute != DWMWA_CLOAKED || size != sizeof(DWORD)) return E_INVALIDARG;
-    std::memset(value, 0, size);
-    return xWindowOf(handle) != XCB_NONE ? S_OK : E_INVALIDARG;
-}
-
 // A closed window still counts while its frame is on the screen.
 BOOL GetWindowInfo(HWND handle, WINDOWINFO* information) try {
     bool isFound = false;
@@ -109,7 +70,6 @@ BOOL GetWindowInfo(HWND handle, WINDOWINFO* information) try {
         if (!window) return;
         isFound = true;
         information->rcWindow = window->area;
-        information->dwStyle = window->isUnmanaged ? 0 : WS_CAPTION;
     });
     return isFound || succeeded(ERROR_INVALID_WINDOW_HANDLE);
 } catch (const std::runtime_error&) {

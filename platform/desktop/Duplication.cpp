@@ -269,7 +269,7 @@ HRESULT Duplication::grab() try {
     _latest = nullptr;
     auto pixels = freePixels();
     if (_isLogon) {
-        std::memset(pixels->address(), 0x20, pixels->size());
+        std::memset(pixels->address(), plainSurface, pixels->size());
         _latest = std::move(pixels);
         return S_OK;
     }

@@ -212,30 +212,6 @@ HWND GetShellWindow() {
     return nullptr;
 }
 
-HWND WindowFromPoint(POINT point) {
-    const auto* const screen = findScreen();
-    if (!screen) return nullptr;
-    const auto place = [](LONG value) { return static_cast<std::int16_t>(value); };
-    const XcbReply<xcb_translate_coordinates_reply_t> hit(xcb_translate_coordinates_reply(
-        screen->connection(),
-        xcb_translate_coordinates(screen->connection(), screen->root(), screen->root(), place(point.x),
-                                  place(point.y)),
-        nullptr));
-    // The window manager's frame counts as a part of the window.
-    return hit && hit->child ? toHandle(WindowTree::identify(*screen, hit->child).window) : nullptr;
-}
-
-// The scale is one of the X server's resources. Any program can write them.
-UINT GetDpiForSystem() {
-    constexpr std::string_view name = "Xft.dpi:";
-    const auto* const screen = findScreen();
-    if (!screen) return USER_DEFAULT_SCREEN_DPI;
-    const auto resources = propertyOf(*screen, screen->root(), XCB_ATOM_RESOURCE_MANAGER);
-    const auto place = resources.find(name);
-    if (place == std::string::npos) return USER_DEFAULT_SCREEN_DPI;
-    return static_cast<UINT>(std::strtoul(resources.c_str() + place + name.size(), nullptr, 10));
-}
-
 DWORD GetWindowThreadProcessId(HWND handle, DWORD* processId) {
     const auto number = reinterpret_cast<ULONG_PTR>(handle);
     if ((number & foreignWindow) == 0) {

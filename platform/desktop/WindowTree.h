@@ -47,6 +47,7 @@ public:
     // The area that includes all places from which windows have disappeared since the last call.
     RECT takeLeftPlaces() { return std::exchange(_leftPlaces, RECT{}); }
 
+private:
     // Data that stays the same while a window is visible.
     struct Identity {
         xcb_window_t window;
@@ -55,7 +56,6 @@ public:
     };
     static Identity identify(const Screen& screen, xcb_window_t frame);
 
-private:
     void note(const xcb_generic_event_t& event);
     void leavePlace(xcb_window_t frame);
     void read();

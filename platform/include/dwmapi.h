@@ -12,8 +12,3 @@ constexpr UINT DWM_EC_ENABLECOMPOSITION = 1;
 HRESULT DwmIsCompositionEnabled(BOOL* isEnabled);
 // All windows of the machine get WM_DWMCOMPOSITIONCHANGED.
 HRESULT DwmEnableComposition(UINT action);
-
-// A DWORD that is not 0 for hidden windows of Windows itself. Windows creates some of them early, and reports
-// them as visible.
-constexpr DWORD DWMWA_CLOAKED = 14;
-HRESULT DwmGetWindowAttribute(HWND window, DWORD attribute, void* value, DWORD size);

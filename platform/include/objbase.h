@@ -39,8 +39,6 @@ constexpr DWORD CLSCTX_INPROC_SERVER = 1;
 HRESULT CoCreateInstance(const GUID& classId, IUnknown* outer, DWORD context, const GUID& interfaceId,
                          void** object);
 
-void CoTaskMemFree(void* memory);
-
 constexpr DWORD RPC_C_AUTHN_WINNT = 10;
 constexpr DWORD RPC_C_AUTHZ_NONE = 0;
 constexpr DWORD RPC_C_AUTHN_LEVEL_DEFAULT = 0;

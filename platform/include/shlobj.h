@@ -3,16 +3,8 @@
 // The folders of a user.
 // Simulated: each account has a profile in the machine's folder.
 
-#include "guiddef.h"
 #include "windef.h"
 #include "winerror.h"
-
-constexpr GUID FOLDERID_Documents{
-    0xFDD39AD0, 0x238F, 0x46AF, {0xAD, 0xB4, 0x6C, 0x85, 0x48, 0x03, 0x69, 0xC7}};
-
-// Without a token, returns the folder of the caller. Release the text with CoTaskMemFree, also after a
-// failure.
-HRESULT SHGetKnownFolderPath(const GUID& folder, DWORD flags, HANDLE token, LPWSTR* path);
 
 constexpr int CSIDL_LOCAL_APPDATA = 0x1C;
 constexpr int CSIDL_WINDOWS = 0x24;

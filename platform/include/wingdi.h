@@ -109,10 +109,6 @@ BOOL SetForegroundWindow(HWND window);
 void SwitchToThisWindow(HWND window, BOOL asByKeys);
 // The window of the desktop itself, which is active when no other window is. Null when there is none.
 HWND GetShellWindow();
-// The window that gets a click at this point, or null for the desktop.
-HWND WindowFromPoint(POINT point);
-constexpr UINT USER_DEFAULT_SCREEN_DPI = 96;
-UINT GetDpiForSystem();
 // Returns 0 when there is no such window.
 DWORD GetWindowThreadProcessId(HWND window, DWORD* processId);
 
@@ -145,10 +141,6 @@ BOOL SetLayeredWindowAttributes(HWND window, COLORREF key, BYTE alpha, DWORD fla
 BOOL IsWindow(HWND window);
 // The area with the frame, for windows of all programs.
 BOOL GetWindowRect(HWND window, RECT* area);
-
-// The next visible window above this one, or the owner of a menu or dialog. Null when there is none.
-constexpr UINT GW_OWNER = 4;
-HWND GetWindow(HWND window, UINT relation);
 
 // With HWND_TOPMOST, raises any window above all others. Otherwise moves an overlay and keeps the order.
 inline const HWND HWND_TOPMOST = reinterpret_cast<HWND>(static_cast<LONG_PTR>(-1));
@@ -238,8 +230,6 @@ BOOL EnumDesktopWindows(HDESK desktop, WNDENUMPROC visit, LPARAM parameter);
 struct WINDOWINFO {
     DWORD cbSize;
     RECT rcWindow;
-    // WS_CAPTION, except for menus and similar windows.
-    DWORD dwStyle;
 };
 BOOL GetWindowInfo(HWND window, WINDOWINFO* information);
 // With the desktop's window, stops all changes of the screen until the same thread calls this with null.

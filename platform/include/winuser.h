@@ -71,8 +71,6 @@ constexpr UINT MB_ICONWARNING = 0x00000030;
 constexpr int IDOK = 1;
 int MessageBoxW(HWND owner, LPCWSTR text, LPCWSTR title, UINT type);
 
-BOOL IsWindowVisible(HWND window);
-
 constexpr DWORD WS_CAPTION = 0x00C00000;
 constexpr DWORD WS_SYSMENU = 0x00080000;
 
@@ -119,18 +117,6 @@ BOOL PeekMessageW(MSG* message, HWND window, UINT first, UINT last, UINT remove)
 BOOL GetMessageW(MSG* message, HWND window, UINT first, UINT last);
 BOOL TranslateMessage(const MSG* message);
 LRESULT DispatchMessageW(const MSG* message);
-
-// Real, on X11: reports when another window becomes active, and when windows move. A hook only gets the first
-// event in its range. The procedure runs on the thread that has set the hook, while that handles its
-// messages. Only the event's number is set.
-using HWINEVENTHOOK = struct WinEventHook*;
-using WINEVENTPROC = void (*)(HWINEVENTHOOK hook, DWORD event, HWND window, LONG object, LONG child,
-                              DWORD thread, DWORD time);
-constexpr DWORD EVENT_SYSTEM_FOREGROUND = 0x0003;
-constexpr DWORD EVENT_OBJECT_REORDER = 0x8004;
-HWINEVENTHOOK SetWinEventHook(DWORD first, DWORD last, HANDLE module, WINEVENTPROC procedure, DWORD process,
-                              DWORD thread, DWORD flags);
-BOOL UnhookWinEvent(HWINEVENTHOOK hook);
 
 // The text in the clipboard. Real, on X11: all programs on the screen share it.
 constexpr UINT CF_UNICODETEXT = 13;

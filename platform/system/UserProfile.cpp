@@ -77,21 +77,6 @@ BOOL GetProfilesDirectoryW(LPWSTR path, DWORD* size) {
     return succeeded(isEnough ? ERROR_SUCCESS : ERROR_INSUFFICIENT_BUFFER);
 }
 
-HRESULT SHGetKnownFolderPath(const GUID& folder, DWORD, HANDLE token, LPWSTR* path) {
-    *path = nullptr;
-    return HRESULT_FROM_WIN32(database::errorCodeOf([&]() -> DWORD {
-        const auto identity = identityOf(token);
-        const auto user = identity ? findAccount(identity->sid) : std::nullopt;
-        if (!user) return ERROR_INVALID_HANDLE;
-        if (std::memcmp(&folder, &FOLDERID_Documents, sizeof(folder)) != 0) return ERROR_FILE_NOT_FOUND;
-        std::wstring documents;
-        const auto error = findInProfile(*user, "Documents", documents);
-        if (error != ERROR_SUCCESS) return error;
-        *path = copy(documents);
-        return *path ? ERROR_SUCCESS : ERROR_NOT_ENOUGH_MEMORY;
-    }));
-}
-
 BOOL SHGetSpecialFolderPathW(HWND, LPWSTR path, int folder, BOOL) {
     return succeeded(database::errorCodeOf([&]() -> DWORD {
         const auto user = findAccount(threadIdentity().sid);
