@@ -296,12 +296,8 @@ struct Link final : common::IConnectionController {
         if (event && event->event_as_ChatMessage()) ++answers;
         if (completion) completion(true);
     }
-    void sendQuickViewUpdate(const common::Bytes&, const std::string&, Completion) override {}
-    void sendDeviceUpdate(const std::string&, Completion) override {}
-    void startReprovisioning() override {}
     void setProxyCredentials(const std::string&, const std::wstring&, const std::wstring&) override {}
     void setHeader(const std::string&, const std::string&) override {}
-    void clearHeaders() override {}
     void resetBackoff() override {}
     void setSecondaryAndFallbackUrls(const std::string&, const std::string&) override {}
     void requestStart(std::int32_t) override {}
@@ -349,7 +345,7 @@ void reconnect(benchmark::State& state) {
         link->delegate()->onMessage(message);
         client().runUntil([&] { return link->answers > 0; });
         state.PauseTiming();
-        link->delegate()->onDisconnected(true, false);
+        link->delegate()->onDisconnected(true);
         state.ResumeTiming();
     }
     queue->finish([] {}, true);
@@ -366,7 +362,7 @@ void thousandReconnects(benchmark::State& state) {
     const auto comeBack = [&] {
         link->delegate()->onConnected({}, 0, {}, {});
         link->delegate()->onMessage(history);
-        link->delegate()->onDisconnected(true, false);
+        link->delegate()->onDisconnected(true);
         bool isDone = false;
         queue->push([&] { isDone = true; }, 1);
         client().runUntil([&] { return isDone; });

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include <boost/assert.hpp>
-
 #include "common/logging/Logger.h"
 #include "common/logging/Masking.h"
 #include "common/tasks/ITaskScheduler.h"
@@ -30,21 +28,18 @@ struct Announcement {
 };
 constexpr Announcement Announcements[] = {
     {State::Disconnected, Event::MessageSend, "ConnectionController::OnDisconnectedMessageSend"},
-    {State::Disconnected, Event::DeviceUpdateSend, "ConnectionController::onDisconnectedDeviceUpdateSend"},
     {State::Disconnected, Event::Stop, "ConnectionController::OnDisconnectedStop"},
     {State::Disconnected, Event::Restart, "ConnectionController::OnConnectedRestart"},
     {State::Connecting, Event::Connected, "ConnectionController::OnConnectingConnected"},
     {State::Connecting, Event::Disconnected, "ConnectionController::OnConnectingDisconnected"},
     {State::Connecting, Event::Stop, "ConnectionController::OnConnectingStop"},
     {State::Connecting, Event::MessageSend, "ConnectionController::onConnectingMessageSend"},
-    {State::Connecting, Event::DeviceUpdateSend, "ConnectionController::onConnectingDeviceUpdateSend"},
     {State::Connected, Event::Disconnected, "ConnectionController::OnConnectedDisconnected"},
     {State::Connected, Event::Stop, "ConnectionController::OnConnectedStop"},
     {State::Connected, Event::Restart, "ConnectionController::OnConnectedRestart"},
     {State::Disconnecting, Event::Disconnected, "ConnectionController::OnDisconnectingDisconnected"},
     {State::Restarting, Event::Disconnected, "ConnectionController::OnRestartingDisconnected"},
     {State::Restarting, Event::MessageSend, "ConnectionController::onRestartingMessageSend"},
-    {State::Restarting, Event::DeviceUpdateSend, "ConnectionController::onRestartingDeviceUpdateSend"},
     {State::Restarting, Event::Stop, "ConnectionController::OnRestartingStop"},
     {State::Stopping, Event::Disconnected, "common::ConnectionController::onStoppingDisconnected"},
 };
@@ -62,19 +57,9 @@ const char* toString(State state) {
 }
 
 const char* toString(Event event) {
-    static constexpr const char* names[] = {
-        "Start",          "Stop",        "Restart",       "Connected",        "Disconnected",
-        "MessageReceive", "MessageSend", "QuickViewSend", "DeviceUpdateSend", "ReprovisioningStart"};
+    static constexpr const char* names[] = {"Start",        "Stop",           "Restart",    "Connected",
+                                            "Disconnected", "MessageReceive", "MessageSend"};
     return text::nameOf(event, names);
-}
-
-void IConnectionController::backoffOnNextConnection() {
-    BOOST_ASSERT_MSG(false, "backoffOnNextConnection is not overridden in current connectioncontroller");
-}
-
-std::string IConnectionController::getStoredShadow() const {
-    BOOST_ASSERT_MSG(false, "getStoredShadow is not overridden in current connectioncontroller");
-    return {};
 }
 
 std::unique_ptr<IConnectionController> createConnectionController(ILogger& logger, ITaskScheduler& scheduler,
@@ -100,22 +85,17 @@ ConnectionController::ConnectionController(std::unique_ptr<ITaskQueue> taskQueue
     _machine.addTransition(State::Disconnected, Event::Stop, &Self::onDisconnectedStop);
     _machine.addTransition(State::Disconnected, Event::Restart, &Self::onRestart);
     _machine.addTransition(State::Disconnected, Event::MessageSend, &Self::refuse);
-    _machine.addTransition(State::Disconnected, Event::DeviceUpdateSend, &Self::refuseDevice);
 
     _machine.addTransition(State::Connecting, Event::Connected, &Self::onConnectingConnected);
     _machine.addTransition(State::Connecting, Event::Disconnected, &Self::onLinkLost);
     _machine.addTransition(State::Connecting, Event::Stop, &Self::onLinkStop);
     _machine.addTransition(State::Connecting, Event::MessageSend, &Self::refuse);
-    _machine.addTransition(State::Connecting, Event::DeviceUpdateSend, &Self::refuseDevice);
 
     _machine.addTransition(State::Connected, Event::Disconnected, &Self::onLinkLost);
     _machine.addTransition(State::Connected, Event::Stop, &Self::onLinkStop);
     _machine.addTransition(State::Connected, Event::Restart, &Self::onRestart);
     _machine.addTransition(State::Connected, Event::MessageReceive, &Self::deliver);
     _machine.addTransition(State::Connected, Event::MessageSend, &Self::send);
-    _machine.addTransition(State::Connected, Event::QuickViewSend, &Self::sendQuickView);
-    _machine.addTransition(State::Connected, Event::DeviceUpdateSend, &Self::sendDevice);
-    _machine.addTransition(State::Connected, Event::ReprovisioningStart, &Self::reprovision);
 
     _machine.addTransition(State::Disconnecting, Event::Disconnected, &Self::onLinkLost);
     _machine.addTransition(State::Disconnecting, Event::MessageReceive, &Self::deliver);
@@ -124,7 +104,6 @@ ConnectionController::ConnectionController(std::unique_ptr<ITaskQueue> taskQueue
     _machine.addTransition(State::Restarting, Event::Stop, &Self::onRestartingStop);
     _machine.addTransition(State::Restarting, Event::MessageReceive, &Self::deliver);
     _machine.addTransition(State::Restarting, Event::MessageSend, &Self::refuse);
-    _machine.addTransition(State::Restarting, Event::DeviceUpdateSend, &Self::refuseDevice);
 
     _machine.addTransition(State::Stopping, Event::Disconnected, &Self::onStoppingDisconnected);
 
@@ -166,19 +145,6 @@ void ConnectionController::sendMessage(const Bytes& message, Completion completi
     post(Event::MessageSend, message, std::move(completion));
 }
 
-void ConnectionController::sendQuickViewUpdate(const Bytes& message, const std::string& text,
-                                               Completion completion) {
-    post(Event::QuickViewSend, message, text, std::move(completion));
-}
-
-void ConnectionController::sendDeviceUpdate(const std::string& text, Completion completion) {
-    post(Event::DeviceUpdateSend, text, std::move(completion));
-}
-
-void ConnectionController::startReprovisioning() {
-    post(Event::ReprovisioningStart);
-}
-
 void ConnectionController::setProxyCredentials(const std::string& proxy, const std::wstring& user,
                                                const std::wstring& password) {
     _connection->setProxyCredentials(proxy, user, password);
@@ -186,10 +152,6 @@ void ConnectionController::setProxyCredentials(const std::string& proxy, const s
 
 void ConnectionController::setHeader(const std::string& name, const std::string& value) {
     _connection->setHeader(name, value);
-}
-
-void ConnectionController::clearHeaders() {
-    _connection->clearHeaders();
 }
 
 void ConnectionController::setSecondaryAndFallbackUrls(const std::string& secondary,
@@ -222,12 +184,6 @@ std::int32_t ConnectionController::nextBackoffSeconds() {
 }
 
 State ConnectionController::onDisconnectedStart(std::string url) {
-    if (!_connection->isInitialized()) {
-        _logger->debug("Active connection was not fully initialized. Try again.");
-        _connection->initialize();
-        requestStart(nextBackoffSeconds());
-        return State::Disconnected;
-    }
     _url = std::move(url);
     if (_url == _secondaryUrl && _secondaryFailures >= secondaryFailureLimit) {
         _secondaryUrl.clear();
@@ -244,7 +200,7 @@ State ConnectionController::onDisconnectedStart(std::string url) {
 State ConnectionController::onDisconnectedStop() {
     _connection->setDisconnectReason(DisconnectReason::NoReconnect);
     _logger->info("common::ConnectionController::onStopped");
-    if (hasDelegate()) delegate()->onDisconnected(false, false);
+    if (hasDelegate()) delegate()->onDisconnected(false);
     return State::Stopped;
 }
 
@@ -262,7 +218,7 @@ State ConnectionController::onLinkLost(DisconnectReason reason) {
     const bool willReconnect = afterBackoff || reason == DisconnectReason::ReconnectNow;
     const auto delay = afterBackoff ? nextBackoffSeconds() : 0;
     _logger->info("ConnectionController::OnDisconnected %d", willReconnect);
-    if (hasDelegate()) delegate()->onDisconnected(willReconnect, false);
+    if (hasDelegate()) delegate()->onDisconnected(willReconnect);
     if (willReconnect) requestStart(delay);
     return State::Disconnected;
 }
@@ -300,33 +256,10 @@ State ConnectionController::send(Bytes message, Completion completion) {
     return State::Connected;
 }
 
-State ConnectionController::sendQuickView(Bytes message, std::string text, Completion completion) {
-    _logger->trace("quick view send");
-    _connection->sendQuickViewUpdate(message, text, std::move(completion));
-    return State::Connected;
-}
-
-State ConnectionController::sendDevice(std::string text, Completion completion) {
-    _logger->trace("device update send");
-    _connection->sendDeviceUpdate(text, std::move(completion));
-    return State::Connected;
-}
-
 // Messages are not kept for a later connection. The owner can send them again.
 State ConnectionController::refuse(Bytes, Completion completion) {
     answer(completion, false);
     return _machine.state();
-}
-
-State ConnectionController::refuseDevice(std::string, Completion completion) {
-    answer(completion, false);
-    return _machine.state();
-}
-
-State ConnectionController::reprovision() {
-    _logger->trace("start reprovisioning");
-    _connection->startReprovisioning();
-    return State::Connected;
 }
 
 void ConnectionController::onConnected(const std::string& proxyHost, std::uint16_t proxyPort,
@@ -336,20 +269,6 @@ void ConnectionController::onConnected(const std::string& proxyHost, std::uint16
 
 void ConnectionController::onDisconnected(DisconnectReason reason) {
     post(Event::Disconnected, reason);
-}
-
-void ConnectionController::onInterrupted() {
-    _logger->info("connection interrupted");
-    _taskQueue->push([this] {
-        if (hasDelegate()) delegate()->onInterrupted();
-    });
-}
-
-void ConnectionController::onResumed() {
-    _logger->info("connection resumed");
-    _taskQueue->push([this] {
-        if (hasDelegate()) delegate()->onResumed();
-    });
 }
 
 void ConnectionController::onMessage(const Bytes& message) {

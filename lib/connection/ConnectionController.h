@@ -29,13 +29,9 @@ public:
     bool wasRefused() const override { return _connection->wasRefused(); }
     void sendMessage(const Bytes& message, Completion completion) override;
     bool isBehind() const override { return _connection->isBehind(); }
-    void sendQuickViewUpdate(const Bytes& message, const std::string& text, Completion completion) override;
-    void sendDeviceUpdate(const std::string& text, Completion completion) override;
-    void startReprovisioning() override;
     void setProxyCredentials(const std::string& proxy, const std::wstring& user,
                              const std::wstring& password) override;
     void setHeader(const std::string& name, const std::string& value) override;
-    void clearHeaders() override;
     void resetBackoff() override { _backoffExponent = 0; }
     void setSecondaryAndFallbackUrls(const std::string& secondary, const std::string& fallback) override;
     void requestStart(std::int32_t seconds) override;
@@ -47,8 +43,6 @@ private:
     void onConnected(const std::string& proxyHost, std::uint16_t proxyPort, const std::wstring& proxyUser,
                      const std::wstring& proxyPassword) override;
     void onDisconnected(DisconnectReason reason) override;
-    void onInterrupted() override;
-    void onResumed() override;
     void onMessage(const Bytes& message) override;
     void onProxyAuthenticationRequired(const std::string& proxy) override;
 
@@ -69,11 +63,7 @@ private:
     State onStoppingDisconnected(DisconnectReason reason);
     State deliver(Bytes message);
     State send(Bytes message, Completion completion);
-    State sendQuickView(Bytes message, std::string text, Completion completion);
-    State sendDevice(std::string text, Completion completion);
     State refuse(Bytes message, Completion completion);
-    State refuseDevice(std::string text, Completion completion);
-    State reprovision();
 
     template <typename... Arguments>
     void post(Event event, Arguments... arguments);

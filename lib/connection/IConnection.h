@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <functional>
-#include <map>
 #include <string>
 #include <vector>
 
@@ -29,8 +28,6 @@ public:
     virtual void onConnected(const std::string& proxyHost, std::uint16_t proxyPort,
                              const std::wstring& proxyUser, const std::wstring& proxyPassword) = 0;
     virtual void onDisconnected(DisconnectReason reason) = 0;
-    virtual void onInterrupted() = 0;
-    virtual void onResumed() = 0;
     virtual void onMessage(const Bytes& message) = 0;
     // The proxy as "host:port".
     virtual void onProxyAuthenticationRequired(const std::string& proxy) = 0;
@@ -44,11 +41,7 @@ public:
     // Gets true when the whole message was taken. May be empty.
     using Completion = std::function<void(bool)>;
 
-    virtual bool initialize() = 0;
-    virtual bool isInitialized() const = 0;
-    virtual std::map<std::string, std::string> getConnectionHeaders() const = 0;
     virtual void setHeader(const std::string& name, const std::string& value) = 0;
-    virtual void clearHeaders() = 0;
     virtual void setProxyCredentials(const std::string& proxy, const std::wstring& user,
                                      const std::wstring& password) = 0;
 
@@ -62,11 +55,6 @@ public:
     // Whether the last long message is still on its way. Optional messages should wait then: on a slow line
     // they delay all the others.
     virtual bool isBehind() const { return false; }
-    virtual void sendQuickViewUpdate(const Bytes& message, const std::string& text,
-                                     Completion completion) = 0;
-    virtual void sendDeviceUpdate(const std::string& text, Completion completion) = 0;
-    virtual void startReprovisioning() = 0;
-    virtual std::string getStoredShadow() const;
 };
 
 } // namespace common

@@ -26,9 +26,7 @@ public:
     // Without a proxy, the host is empty and the port is 0.
     virtual void onConnected(const std::string& proxyHost, std::uint16_t proxyPort,
                              const std::wstring& proxyUser, const std::wstring& proxyPassword) = 0;
-    virtual void onDisconnected(bool willReconnect, bool fatalError) = 0;
-    virtual void onInterrupted() {}
-    virtual void onResumed() {}
+    virtual void onDisconnected(bool willReconnect) = 0;
     virtual void onMessage(const Bytes& message) = 0;
     // The proxy, as "host:port", wants a password. There is no new attempt until the owner has set one and
     // starts or restarts the link.
@@ -48,9 +46,6 @@ public:
         Disconnected,
         MessageReceive,
         MessageSend,
-        QuickViewSend,
-        DeviceUpdateSend,
-        ReprovisioningStart,
     };
 
     // Gets true when the whole message was taken. May be empty. When the link can't send in its present
@@ -67,20 +62,13 @@ public:
     virtual void sendMessage(const Bytes& message, Completion completion) = 0;
     // Whether the last long message is still on its way.
     virtual bool isBehind() const { return false; }
-    virtual void sendQuickViewUpdate(const Bytes& message, const std::string& text,
-                                     Completion completion) = 0;
-    virtual void sendDeviceUpdate(const std::string& text, Completion completion) = 0;
-    virtual void startReprovisioning() = 0;
 
     virtual void setProxyCredentials(const std::string& proxy, const std::wstring& user,
                                      const std::wstring& password) = 0;
     virtual void setHeader(const std::string& name, const std::string& value) = 0;
-    virtual void clearHeaders() = 0;
 
     // The owner calls this when the servers have accepted the link.
     virtual void resetBackoff() = 0;
-    virtual void backoffOnNextConnection();
-    virtual std::string getStoredShadow() const;
     // The next start uses the second address. After repeated failures the link uses the fallback address.
     virtual void setSecondaryAndFallbackUrls(const std::string& secondary, const std::string& fallback) = 0;
     virtual void requestStart(std::int32_t seconds) = 0;

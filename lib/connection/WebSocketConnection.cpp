@@ -2,8 +2,6 @@
 
 #include <utility>
 
-#include <boost/assert.hpp>
-
 #include "common/AllowedHosts.h"
 #include "common/logging/Masking.h"
 #include "qt-platform/IQtNetworkPlugin.h"
@@ -40,11 +38,6 @@ bool isFatal(IWebSocket::Error error) {
 
 } // namespace
 
-std::string IConnection::getStoredShadow() const {
-    BOOST_ASSERT_MSG(false, "getStoredShadow is not overridden in current connection");
-    return {};
-}
-
 WebSocketConnection::WebSocketConnection(IQtNetworkPlugin& platform, std::unique_ptr<ILogger> logger)
     : _logger(std::move(logger)),
       _way(platform.getProxyAuthenticator()->connectivity()),
@@ -72,11 +65,6 @@ WebSocketConnection::WebSocketConnection(IQtNetworkPlugin& platform, std::unique
 }
 
 WebSocketConnection::~WebSocketConnection() = default;
-
-std::map<std::string, std::string> WebSocketConnection::getConnectionHeaders() const {
-    BOOST_ASSERT_MSG(false, "getConnectionHeaders called");
-    return {};
-}
 
 void WebSocketConnection::setHeader(const std::string& name, const std::string& value) {
     _socket->setHeader(name, value);
@@ -112,20 +100,6 @@ void WebSocketConnection::sendMessage(const Bytes& message, Completion completio
 
 bool WebSocketConnection::isBehind() const {
     return _asked && std::chrono::steady_clock::now() - *_asked < longestAnswer;
-}
-
-void WebSocketConnection::sendQuickViewUpdate(const Bytes& message, const std::string&,
-                                              Completion completion) {
-    BOOST_ASSERT_MSG(false, "Called reprovisioning with websocket connection");
-    sendMessage(message, std::move(completion));
-}
-
-void WebSocketConnection::sendDeviceUpdate(const std::string& text, Completion completion) {
-    sendMessage({text.begin(), text.end()}, std::move(completion));
-}
-
-void WebSocketConnection::startReprovisioning() {
-    BOOST_ASSERT_MSG(false, "Called reprovisioning with websocket connection");
 }
 
 void WebSocketConnection::onSent(bool complete) {

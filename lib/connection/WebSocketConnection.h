@@ -22,12 +22,7 @@ public:
     WebSocketConnection(IQtNetworkPlugin& platform, std::unique_ptr<ILogger> logger);
     ~WebSocketConnection() override;
 
-    bool initialize() override { return true; }
-    bool isInitialized() const override { return true; }
-    std::map<std::string, std::string> getConnectionHeaders() const override;
     void setHeader(const std::string& name, const std::string& value) override;
-    // The headers belong to the opening request and stay.
-    void clearHeaders() override {}
     void setProxyCredentials(const std::string& proxy, const std::wstring& user,
                              const std::wstring& password) override;
 
@@ -38,9 +33,6 @@ public:
 
     void sendMessage(const Bytes& message, Completion completion) override;
     bool isBehind() const override;
-    void sendQuickViewUpdate(const Bytes& message, const std::string& text, Completion completion) override;
-    void sendDeviceUpdate(const std::string& text, Completion completion) override;
-    void startReprovisioning() override;
 
 private:
     void onSent(bool complete);

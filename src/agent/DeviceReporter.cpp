@@ -57,7 +57,8 @@ DeviceReporter::DeviceReporter(common::IConnectionController& link, common::IPar
 
 template <typename Record>
 void DeviceReporter::send(const Record& record) {
-    _link.sendDeviceUpdate(toJson(record), {});
+    const auto json = toJson(record);
+    _link.sendMessage({json.begin(), json.end()}, {});
 }
 
 // One description at a time: each takes a thread, and the servers may ask for thousands.

@@ -143,7 +143,7 @@ void SessionController::stop(StopType reason) {
     _connectionController->stop();
     _taskQueue->push(
         [this] {
-            if (!_hasEnded) onDisconnected(false, false);
+            if (!_hasEnded) onDisconnected(false);
         },
         longestStop);
 }
@@ -170,26 +170,16 @@ void SessionController::onConnected(const std::string&, std::uint16_t, const std
         authenticationLimit);
 }
 
-void SessionController::onDisconnected(bool willReconnect, bool fatalError) {
+void SessionController::onDisconnected(bool willReconnect) {
     ++_connection;
     _isAuthenticated = false;
     if (_connectionController->wasRefused()) ++_refusals;
     buildConnectionHeader();
-    if (fatalError) _stopReason = StopType::FatalErrorOccurred;
     tellTray(LinkState::Offline);
     _logger.info("Unattended disconnected. Stop reason: %s", toString(_stopReason));
     if (willReconnect) return;
     _hasEnded = true;
     if (hasDelegate()) delegate()->sessionControllerStopped(_stopReason);
-}
-
-void SessionController::onInterrupted() {
-    tellTray(LinkState::Reconnecting);
-}
-
-void SessionController::onResumed() {
-    tellTray(LinkState::Online);
-    _device.sendDeviceInfo();
 }
 
 void SessionController::onProxyAuthenticationRequired(const std::string& proxy) {
@@ -405,16 +395,16 @@ void SessionController::handleSessionChangeEvent(SessionChangeEvent change) {
     }
 }
 
-void SessionController::onQuickView(const QuickView& view, const std::string& text) {
-    sendQuickView(toJson(view), text);
+void SessionController::onQuickView(const QuickView& view) {
+    sendQuickView(toJson(view));
 }
 
 void SessionController::onQuickViewHistory(const QuickViewHistory& history) {
-    sendQuickView(toJson(history), {});
+    sendQuickView(toJson(history));
 }
 
-void SessionController::sendQuickView(const std::string& json, const std::string& text) {
-    if (!json.empty()) _connectionController->sendQuickViewUpdate({json.begin(), json.end()}, text, {});
+void SessionController::sendQuickView(const std::string& json) {
+    if (!json.empty()) _connectionController->sendMessage({json.begin(), json.end()}, {});
 }
 
 void SessionController::tellTray(LinkState state) {

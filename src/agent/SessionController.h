@@ -70,7 +70,7 @@ private:
     using LinkState = interprocess::ipcmessages::ConnectionStateChanged::State;
 
     void addMessages();
-    void sendQuickView(const std::string& json, const std::string& text);
+    void sendQuickView(const std::string& json);
     // For the next connection.
     void buildConnectionHeader();
     template <typename Record>
@@ -90,9 +90,7 @@ private:
     // IConnectionControllerDelegate
     void onConnected(const std::string& proxyHost, std::uint16_t proxyPort, const std::wstring& proxyUser,
                      const std::wstring& proxyPassword) override;
-    void onDisconnected(bool willReconnect, bool fatalError) override;
-    void onInterrupted() override;
-    void onResumed() override;
+    void onDisconnected(bool willReconnect) override;
     void onMessage(const common::Bytes& message) override;
     void onProxyAuthenticationRequired(const std::string& proxy) override;
 
@@ -100,7 +98,7 @@ private:
     void requestToken() override;
 
     // ISystemInfoDelegate
-    void onQuickView(const vdkcommands::QuickView& view, const std::string& text) override;
+    void onQuickView(const vdkcommands::QuickView& view) override;
     void onQuickViewHistory(const vdkcommands::QuickViewHistory& history) override;
 
     // IIpcControllerClient

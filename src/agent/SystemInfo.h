@@ -19,12 +19,12 @@ struct QuickView;
 struct QuickViewHistory;
 } // namespace vdkcommands
 
-// Gets the computer's present figures for the servers. `text` is sent with the message unchanged.
+// Gets the computer's present figures for the servers.
 class ISystemInfoDelegate {
 public:
     virtual ~ISystemInfoDelegate() = default;
 
-    virtual void onQuickView(const vdkcommands::QuickView& view, const std::string& text) = 0;
+    virtual void onQuickView(const vdkcommands::QuickView& view) = 0;
     virtual void onQuickViewHistory(const vdkcommands::QuickViewHistory& history) = 0;
 };
 

@@ -151,7 +151,7 @@ void SessionController::onConnected(const std::string& proxyHost, std::uint16_t 
     post(Event::Connected, proxyHost, proxyPort, text::toUtf8(proxyUser), text::toUtf8(proxyPassword));
 }
 
-void SessionController::onDisconnected(bool willReconnect, bool) {
+void SessionController::onDisconnected(bool willReconnect) {
     post(Event::Disconnected, willReconnect);
 }
 

@@ -204,7 +204,7 @@ private:
     // IConnectionControllerDelegate
     void onConnected(const std::string& proxyHost, std::uint16_t proxyPort, const std::wstring& proxyUser,
                      const std::wstring& proxyPassword) override;
-    void onDisconnected(bool willReconnect, bool fatalError) override;
+    void onDisconnected(bool willReconnect) override;
     void onMessage(const Bytes& message) override;
     void onProxyAuthenticationRequired(const std::string& proxy) override;
 

@@ -57,17 +57,9 @@ void ServersLink::onConnected(const std::string& proxyHost, std::uint16_t proxyP
     if (auto* const owner = delegate()) owner->onConnected(proxyHost, proxyPort, proxyUser, proxyPassword);
 }
 
-void ServersLink::onDisconnected(bool willReconnect, bool fatalError) {
+void ServersLink::onDisconnected(bool willReconnect) {
     _isAccepted = false;
-    if (auto* const owner = delegate()) owner->onDisconnected(willReconnect, fatalError);
-}
-
-void ServersLink::onInterrupted() {
-    if (auto* const owner = delegate()) owner->onInterrupted();
-}
-
-void ServersLink::onResumed() {
-    if (auto* const owner = delegate()) owner->onResumed();
+    if (auto* const owner = delegate()) owner->onDisconnected(willReconnect);
 }
 
 void ServersLink::onMessage(const common::Bytes& message) {

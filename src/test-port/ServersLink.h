@@ -24,14 +24,6 @@ public:
         _link->sendMessage(message, std::move(completion));
     }
     bool isBehind() const override { return _link->isBehind(); }
-    void sendQuickViewUpdate(const common::Bytes& message, const std::string& text,
-                             Completion completion) override {
-        _link->sendQuickViewUpdate(message, text, std::move(completion));
-    }
-    void sendDeviceUpdate(const std::string& text, Completion completion) override {
-        _link->sendDeviceUpdate(text, std::move(completion));
-    }
-    void startReprovisioning() override { _link->startReprovisioning(); }
     void setProxyCredentials(const std::string& proxy, const std::wstring& user,
                              const std::wstring& password) override {
         _link->setProxyCredentials(proxy, user, password);
@@ -39,7 +31,6 @@ public:
     void setHeader(const std::string& name, const std::string& value) override {
         _link->setHeader(name, value);
     }
-    void clearHeaders() override { _link->clearHeaders(); }
     void resetBackoff() override;
     void setSecondaryAndFallbackUrls(const std::string& secondary, const std::string& fallback) override {
         _link->setSecondaryAndFallbackUrls(secondary, fallback);
@@ -50,9 +41,7 @@ private:
     // IConnectionControllerDelegate
     void onConnected(const std::string& proxyHost, std::uint16_t proxyPort, const std::wstring& proxyUser,
                      const std::wstring& proxyPassword) override;
-    void onDisconnected(bool willReconnect, bool fatalError) override;
-    void onInterrupted() override;
-    void onResumed() override;
+    void onDisconnected(bool willReconnect) override;
     void onMessage(const common::Bytes& message) override;
     void onProxyAuthenticationRequired(const std::string& proxy) override;
 

@@ -30,17 +30,11 @@ struct FakeLink final : common::IConnectionController {
     void sendMessage(const common::Bytes& message, Completion) override {
         sent.emplace_back(message.begin(), message.end());
     }
-    void sendQuickViewUpdate(const common::Bytes& message, const std::string&, Completion) override {
-        sendMessage(message, {});
-    }
-    void sendDeviceUpdate(const std::string& text, Completion) override { sent.push_back(text); }
-    void startReprovisioning() override {}
     void setProxyCredentials(const std::string&, const std::wstring&, const std::wstring&) override {}
     void setHeader(const std::string&, const std::string& value) override {
         const auto bytes = common::util::base64DecodeToBytes(value);
         header.assign(bytes.begin(), bytes.end());
     }
-    void clearHeaders() override {}
     void resetBackoff() override {}
     void setSecondaryAndFallbackUrls(const std::string& secondary, const std::string&) override {
         calls.push_back("secondary " + secondary);
@@ -251,7 +245,7 @@ TEST_CASE("A check of an old connection leaves the next one alone, and each has 
     Agent agent;
     agent.connect();
     agent.pass(50'000);
-    agent.servers->onDisconnected(true, false);
+    agent.servers->onDisconnected(true);
     agent.connect();
     agent.pass(20'000);
     CHECK(agent.link->calls.empty());
@@ -260,13 +254,13 @@ TEST_CASE("A check of an old connection leaves the next one alone, and each has 
     agent.say(accepted);
     agent.pass(3'000);
     CHECK(agent.count(agent.link->sent, heartbeat) == 1);
-    agent.servers->onDisconnected(true, false);
+    agent.servers->onDisconnected(true);
     agent.connect();
     agent.say(accepted);
     agent.pass(3'000);
     CHECK(agent.count(agent.link->sent, heartbeat) == 2);
 
-    agent.servers->onDisconnected(true, false);
+    agent.servers->onDisconnected(true);
     agent.connect();
     agent.pass(60'000);
     CHECK(agent.link->calls == std::vector<std::string>{"restart"});
@@ -347,7 +341,7 @@ TEST_CASE("An agent whose token the servers do not take introduces itself now an
         for (int i = 0; i < 3; ++i) {
             tokens += agent.link->header.find("company-token") == std::string::npos ? 'd' : 'c';
             meet();
-            agent.servers->onDisconnected(true, false);
+            agent.servers->onDisconnected(true);
         }
     };
     const auto nobody = [] {};
@@ -363,7 +357,7 @@ TEST_CASE("An agent whose token the servers do not take introduces itself now an
     agent.connect();
     agent.say(R"({"Type":"DeviceTokenAccepted"})");
     // The end of a good link is no refusal.
-    agent.servers->onDisconnected(true, false);
+    agent.servers->onDisconnected(true);
     tryThrice(silence);
     CHECK(tokens == "dddddcdddddcddc");
 }
@@ -451,12 +445,12 @@ TEST_CASE("An agent that ends begins nothing, and an uninstallation replaces any
         agent.hear(interprocess::ipcmessages::CustomerUninstallRequest{}, ApplicationType::ProcessChecker);
         CHECK(agent.count(agent.link->sent, "UninstallRequested") == 1);
         agent.controller->stop(UnattendedStopReasonType::SystemShutdown);
-        agent.servers->onDisconnected(false, false);
+        agent.servers->onDisconnected(false);
         CHECK(agent.stopped == std::vector{UnattendedStopReasonType::UninstallRequest});
     }
     SECTION("also when the link is gone already") {
         agent.controller->stop(UnattendedStopReasonType::SignedOut);
-        agent.servers->onDisconnected(false, false);
+        agent.servers->onDisconnected(false);
         agent.say(R"({"Type":"UninstallYourself"})");
         CHECK(agent.stopped ==
               std::vector{UnattendedStopReasonType::SignedOut, UnattendedStopReasonType::UninstallRequest});
@@ -518,7 +512,7 @@ TEST_CASE("A quick view of the computer is sent whole or not at all") {
     vdkcommands::QuickView quick;
     quick.processorUsage.cpuUsageTotal = 12.5;
     quick.accountInfo = {L"anna", L"example.org"};
-    view.onQuickView(quick, "42");
+    view.onQuickView(quick);
     REQUIRE(agent.link->sent.size() == 1);
     CHECK(agent.link->sent[0].rfind(R"({"type":"ResponseQuickViewUpdates","payload":{"trafficInfo":{)", 0) ==
           0);
@@ -528,7 +522,7 @@ TEST_CASE("A quick view of the computer is sent whole or not at all") {
     CHECK(agent.count(agent.link->sent,
                       R"({"type":"ResponseQuickViewHistory","payload":{"processorUsage":{)") == 1);
     quick.processorUsage.cpuUsageIdle = std::nan("");
-    view.onQuickView(quick, {});
+    view.onQuickView(quick);
     CHECK(agent.link->sent.size() == 2);
 }
 

@@ -53,9 +53,7 @@ struct Backend final : common::IConnectionControllerDelegate {
                      const std::wstring&) override {
         events.push_back(proxyHost.empty() ? "connected" : "connected through a proxy");
     }
-    void onDisconnected(bool willReconnect, bool) override {
-        events.push_back(willReconnect ? "lost" : "ended");
-    }
+    void onDisconnected(bool willReconnect) override { events.push_back(willReconnect ? "lost" : "ended"); }
     void onMessage(const Bytes& message) override { events.push_back({message.begin(), message.end()}); }
     void onProxyAuthenticationRequired(const std::string&) override { events.push_back("password?"); }
 
@@ -77,7 +75,7 @@ TEST_CASE("The link to the backend comes back from everything but its end") {
     std::vector<bool> sent;
     const auto note = [&](bool complete) { sent.push_back(complete); };
     backend.controller->sendMessage({'a'}, note);
-    backend.controller->sendDeviceUpdate("b", note);
+    backend.controller->sendMessage({'b'}, note);
     CHECK(backend.next() == "a");
     CHECK(backend.next() == "b");
     CHECK(sent == std::vector{true, true});

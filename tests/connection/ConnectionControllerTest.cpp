@@ -18,7 +18,6 @@ public:
         int disconnects = 0;
         Reason reason = Reason::ReconnectAfterBackoff;
         std::vector<Completion> sends;
-        bool initialized = true;
         bool destroyed = false;
         common::IConnectionDelegate* delegate = nullptr;
 
@@ -32,11 +31,7 @@ public:
         _record.delegate = delegate;
         Delegate::setDelegate(delegate);
     }
-    bool initialize() override { return _record.initialized = true; }
-    bool isInitialized() const override { return _record.initialized; }
-    std::map<std::string, std::string> getConnectionHeaders() const override { return {}; }
     void setHeader(const std::string&, const std::string&) override {}
-    void clearHeaders() override {}
     void setProxyCredentials(const std::string&, const std::wstring&, const std::wstring&) override {}
     void connect(const std::string& url) override { _record.urls.push_back(url); }
     void disconnect() override { ++_record.disconnects; }
@@ -44,9 +39,6 @@ public:
     void sendMessage(const Bytes&, Completion completion) override {
         _record.sends.push_back(std::move(completion));
     }
-    void sendQuickViewUpdate(const Bytes&, const std::string&, Completion) override {}
-    void sendDeviceUpdate(const std::string&, Completion) override {}
-    void startReprovisioning() override {}
 
 private:
     Record& _record;
@@ -56,7 +48,7 @@ struct Owner final : common::IConnectionControllerDelegate {
     void onConnected(const std::string&, std::uint16_t, const std::wstring&, const std::wstring&) override {
         events.push_back("connected");
     }
-    void onDisconnected(bool willReconnect, bool) override {
+    void onDisconnected(bool willReconnect) override {
         events.push_back(willReconnect ? "disconnected, reconnecting" : "disconnected");
     }
     void onMessage(const Bytes& message) override { events.push_back({message.begin(), message.end()}); }
@@ -235,17 +227,6 @@ TEST_CASE("a send is answered by the transport when connected and refused at onc
     link.connection.delegate->onMessage({'h', 'i'});
     link.queue->settle();
     CHECK(link.owner.events.back() == "hi");
-}
-
-TEST_CASE("a connection that is not ready is prepared and tried again") {
-    Link link;
-    link.connection.initialized = false;
-    link.controller->setSecondaryAndFallbackUrls("wss://a", "wss://b");
-    link.controller->start("wss://a");
-    link.queue->settle();
-    CHECK(link.connection.urls.empty());
-    link.queue->advance(10'000);
-    CHECK(link.connection.urls == Events{"wss://a"});
 }
 
 TEST_CASE("destroying the controller sends what waits, closes the connection and forgets a scheduled start") {

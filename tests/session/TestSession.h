@@ -29,14 +29,10 @@ struct FakeLink final : common::IConnectionController {
         if (isOpen) sent.push_back(message);
         if (completion) completion(isOpen);
     }
-    void sendQuickViewUpdate(const common::Bytes&, const std::string&, Completion) override {}
-    void sendDeviceUpdate(const std::string&, Completion) override {}
-    void startReprovisioning() override {}
     void setProxyCredentials(const std::string&, const std::wstring&, const std::wstring&) override {
         calls.push_back("credentials");
     }
     void setHeader(const std::string&, const std::string&) override {}
-    void clearHeaders() override {}
     void resetBackoff() override { isBackoffReset = true; }
     void setSecondaryAndFallbackUrls(const std::string&, const std::string&) override {}
     void requestStart(std::int32_t seconds) override {
@@ -166,7 +162,7 @@ public:
     }
     void disconnect(bool willReconnect = true) {
         link->isOpen = false;
-        link->delegate()->onDisconnected(willReconnect, false);
+        link->delegate()->onDisconnected(willReconnect);
         settle();
     }
     void receive(const Bytes& message) {
