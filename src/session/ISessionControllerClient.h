@@ -30,8 +30,8 @@ public:
     // For the customer.
     virtual void onSessionControllerRemoteControlPermissionRequest(const std::string& /*technician*/) {}
     virtual void onSessionControllerFileBrowserPermissionRequest() {}
-    // The customer is there, and has no other question to answer.
-    virtual void onSessionControllerMayAskCustomer() {}
+    // The questions have gone with the former windows.
+    virtual void onSessionControllerNewWindows() {}
     virtual void onSessionControllerOpenWebsite(const std::string& /*browser*/, const std::string& /*url*/) {}
     virtual void onSessionControllerClipboardSyncToggled(bool /*isEnabled*/) {}
     virtual void onSessionControllerSetClipboardText(const std::string& /*text*/, bool /*forcePaste*/) {}

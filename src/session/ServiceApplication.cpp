@@ -123,7 +123,7 @@ void ServiceApplication::setProxyHandlers(network::INetworkConnectivity& ownConn
     // Called on a Qt thread.
     _platform.setProxyCredentialsRequestHandler([this](const std::string& proxy) {
         _taskQueue->push([this, proxy] {
-            // The initializer asks the customer itself.
+            // Before the session, the initializer asks the customer itself.
             if (_initializer) return;
             _ipcController->send(
                 ApplicationType::AttendedUi,
@@ -199,6 +199,8 @@ void ServiceApplication::initSession() {
     const bool isRequested = _initializer->requestSessionParameters(
         _params.getValue(param::WebsiteUrl), _params.getValue(param::PinCode),
         [this](const std::string& websocketUrl, const std::string& sessionId) {
+            // In a task, since the initializer is calling.
+            _taskQueue->push([this] { _initializer.reset(); });
             if (sessionId.empty()) return onNoSession();
             _sessionParams.setWebsocketUrl(websocketUrl);
             _sessionParams.setSessionId(sessionId);

@@ -119,6 +119,7 @@ private:
     FileManager _fileManager;
     SessionController _session;
     DirectFoundationLogSender _logSender;
+    // Until the servers have named the session.
     std::unique_ptr<SessionInitializer> _initializer;
     std::shared_ptr<rc::IRCApplication> _remoteControl;
     RcController _rcController;

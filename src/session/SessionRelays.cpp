@@ -69,7 +69,7 @@ SessionController::State SessionController::showHistory() {
     // The questions have gone with the former windows.
     if (_rights.stands(Obstacle::Asked)) askCustomer(_rights.asker());
     if (_filesAskedFor) notify(&Client::onSessionControllerFileBrowserPermissionRequest);
-    notify(&Client::onSessionControllerMayAskCustomer);
+    notify(&Client::onSessionControllerNewWindows);
     if (_machine.state() == State::Halted) askForPassword();
     return _machine.state();
 }

@@ -93,12 +93,12 @@ void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std:
     _logger.info("UnattendedInstallRequest message received with downloadUrl: '%s', additionalCmdArgs: '%s'",
                  common::maskUrl(url).c_str(), masked(text::toWide(arguments)).c_str());
     _logger.info("UnattendedInstallRequest saved args: '%s'", masked(_request->arguments).c_str());
-    onSessionControllerMayAskCustomer();
+    askCustomer();
 }
 
 // New windows get the question again. Without windows it is not open: the technician may have to sign in
 // first.
-void UnattendedInstaller::onSessionControllerMayAskCustomer() {
+void UnattendedInstaller::askCustomer() {
     if (!_request) return;
     if (!mayCustomerAllow()) {
         _request.reset();

@@ -52,8 +52,9 @@ private:
                                       const std::string&) override;
     void onSessionControllerUnattendedInstallRequest(const std::string& url,
                                                      const std::string& arguments) override;
-    void onSessionControllerMayAskCustomer() override;
+    void onSessionControllerNewWindows() override { askCustomer(); }
 
+    void askCustomer();
     bool mayCustomerAllow() const;
     void install(const Request& request);
     void startInstaller(const std::filesystem::path& installer, const std::wstring& arguments);

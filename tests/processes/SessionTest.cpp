@@ -434,6 +434,22 @@ TEST_CASE("A proxy's password is asked for once, and opens every way to the serv
     CHECK_FALSE(contains(session.client.log(service), "geheim"));
 }
 
+TEST_CASE("A file that meets another proxy than the session asks for that one's password") {
+    const auto next = startSquid("basic");
+    const auto open = startOpenProxy(next.port());
+    const SupportSession session({}, &open);
+    REQUIRE(session.isListedAs("arrived"));
+    session.technician("pick-up 1 Anna");
+    const auto closed = startSquid("basic");
+    setUserProxy("127.0.0.1:" + std::to_string(closed.port()));
+    const auto file = session.client.machine().folder() / "report.pdf";
+    std::ofstream(file) << "abc";
+    customer::play("send '" + file.string() + "'");
+    REQUIRE(customer::sees("question ProxyPassword 127.0.0.1"));
+    customer::play("password anna geheim");
+    CHECK(customer::sees("file Finished report.pdf"));
+}
+
 TEST_CASE("Who has followed a link is in the session at once, and comes back to it after a crash") {
     const SupportSession session({}, nullptr, SupportSession::Way::Link);
     REQUIRE(session.isListedAs("arrived"));
