@@ -16,6 +16,7 @@
 #include "surroundings/Surroundings.h"
 #include "system/ClientProcess.h"
 #include "system/SystemInformation.h"
+#include "text/Random.h"
 #include "text/Text.h"
 
 namespace solvane::service {
@@ -32,9 +33,6 @@ std::string withForwardSlashes(const std::filesystem::path& path) {
     return text;
 }
 
-// In service mode the system starts the process checker again after 5 s, and the new one replaces this
-// process. Without service mode the user may just be signing out.
-constexpr std::int64_t longestTimeUnwatchedMs = 20'000, longestTimeUnwatchedOfUserMs = 5000;
 constexpr std::int64_t longestFarewellMs = 20'000;
 constexpr auto longestReading = std::chrono::seconds(30);
 constexpr std::int64_t statusCheckMs = 200, longestWithoutSessionMs = 600'000;
@@ -76,8 +74,7 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
       _unattendedInstaller(_session, _rights, *_ipcController, params, _answers.content(), platform,
                            scheduler, [this] { return _elevation.isUnderWay(); }),
       _clientDesktop(_session),
-      _crashCollector(params),
-      _processCheckerEnd(scheduler.mainLoop(), [this] { onProcessCheckerLost(); }) {
+      _crashCollector(params) {
     _processManager->start({});
     reportStart();
     setProxyHandlers(*environment->networkFactory()->GetNetworkConnectivity());
@@ -85,6 +82,9 @@ ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskSchedul
     // The PIN may come from the command line. The next start finds it in the file.
     if (const auto pin = _params.getValue(param::PinCode); !pin.empty())
         _params.setValue(param::PinCode, pin);
+    // The logs go out under a company's name, and a customer's own client has none.
+    if (!_params.hasValue(param::CompanyId))
+        _params.setValue(param::CompanyId, common::util::generateRandomString(10));
     _session.addObserver(this);
 }
 
@@ -170,8 +170,6 @@ bool ServiceApplication::start() {
     if (!_ipcController->start()) _logger.error("unable to start ipc server");
     _ipcController->addObserver(this);
     _ipcController->connectToService(helper::toString(ApplicationType::ProcessChecker));
-    const auto processChecker = static_cast<DWORD>(_params.getInt(param::ParentProcessId, 0));
-    if (processChecker != 0 && !_processCheckerEnd.follow(processChecker)) onProcessCheckerLost();
     // Without a valid address and an id, the servers are asked for the session.
     const bool hasSession =
         common::isServiceAddress(_sessionParams.getWebsocketUrl()) && !_sessionParams.getSessionId().empty();
@@ -279,14 +277,6 @@ void ServiceApplication::endRemoteControl() {
     sendToRemoteControl(StopRemoteControl{});
 }
 
-// Without the process checker, no process would start again after a crash.
-void ServiceApplication::onProcessCheckerLost() {
-    _logger.warning("The process checker has gone");
-    _taskQueue->push(
-        [this] { _session.stopSession(common::AttendedStopReasonType::ProcessCheckerInitiatedStop); },
-        _sessionParams.isService() ? longestTimeUnwatchedMs : longestTimeUnwatchedOfUserMs);
-}
-
 // A technician who ends the session reads first that unfinished files are lost. The customer reads it only
 // now, so the windows stay open for a moment.
 void ServiceApplication::onSessionControllerDone(const StopReason& reason) {
@@ -320,7 +310,6 @@ void ServiceApplication::quit(StopReason reason) {
         reason = StopReason(common::AttendedStopReasonType::RcFailed);
     const auto* const name = common::toString(reason.type);
     _logger.info("Quit with reason: %s", name);
-    _processCheckerEnd.follow(common::wts::noProcess);
     // An agent's process checker has to know only that the computer shuts down. A technician's restart may
     // still fail because of an open document, and then the process checker has to keep the agent running.
     const bool isMatterOfChecker =

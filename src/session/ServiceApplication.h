@@ -26,7 +26,6 @@
 #include "session/UiController.h"
 #include "session/UnattendedInstaller.h"
 #include "session/files/FileManager.h"
-#include "system/ProcessEnd.h"
 #include "system/SessionStore.h"
 
 namespace network {
@@ -86,7 +85,6 @@ private:
     void createRemoteControlApplication();
     void sendToRemoteControl(const IpcMessage& message);
     void endRemoteControl();
-    void onProcessCheckerLost();
     void takeLeave(bool hasSession);
     void quit(StopReason reason);
     void finish(const StopReason& reason);
@@ -136,7 +134,6 @@ private:
     UnattendedInstaller _unattendedInstaller;
     ClientDesktop _clientDesktop;
     CrashCollector _crashCollector;
-    common::util::ProcessEnd _processCheckerEnd;
     // No new remote control starts from then on.
     bool _isQuitting = false;
 };

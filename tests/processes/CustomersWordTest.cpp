@@ -127,10 +127,6 @@ TEST_CASE("Pause and end work within seconds, whatever the service process does"
     const ScreenPage page(session.backend);
     const Sight sight(page);
     sight.moves();
-    const auto hang = [&] {
-        session.backend.tell("chat 1 /diag sim_mainthread_stuck 120");
-        std::this_thread::sleep_for(2s);
-    };
 
     const auto hanging = client.waitForProcess(service);
     kill(static_cast<pid_t>(hanging), SIGSTOP);
@@ -143,18 +139,13 @@ TEST_CASE("Pause and end work within seconds, whatever the service process does"
     customer::play("resume");
     sight.moves();
 
-    SECTION("End") {
-        hang();
-        click = now();
-        customer::play("close");
-        CHECK(haveEnded(client, {service, userInterface, processChecker, mediaProgram}));
-        CHECK(now() - click < 15'000);
-        CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); }));
-    }
-    SECTION("Its process checker has gone") {
-        kill(static_cast<pid_t>(client.waitForProcess(processChecker)), SIGKILL);
-        CHECK(haveEnded(client, {service, mediaProgram}));
-    }
+    session.backend.tell("chat 1 /diag sim_mainthread_stuck 120");
+    std::this_thread::sleep_for(2s);
+    click = now();
+    customer::play("close");
+    CHECK(haveEnded(client, {service, userInterface, processChecker, mediaProgram}));
+    CHECK(now() - click < 15'000);
+    CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); }));
 }
 
 TEST_CASE("The customer's word holds although everything crashes in that moment") {
