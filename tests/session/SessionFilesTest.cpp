@@ -234,10 +234,6 @@ TEST_CASE("A cut way is waited out, and a file that is no more is told to both")
     session.session->requestFileSend("/home/anna/gone.pdf");
     session.settle();
     CHECK(session.shown("own-2").problem == Problem::Unreadable);
-    CHECK(session.told() == Lines{});
-    // The technician waits for this one.
-    session.session->sendRequestedFile("/home/anna/gone.pdf");
-    session.settle();
     CHECK(session.told() == Lines{"FileOffered", "FileTransferCancelled"});
 }
 

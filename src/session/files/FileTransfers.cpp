@@ -327,13 +327,12 @@ void FileTransfers::tellServers(Transfer& transfer) {
     using namespace messagecomposer;
     const auto& info = transfer.info;
     const auto isNews = [&](FileTransferEvent event) { return transfer.told.insert(event).second; };
-    const bool isLost = info.status == Status::Cancelled || info.status == Status::Failed;
     if (!isIncoming(info)) {
-        // Only a technician who has asked for a file waits for it.
-        if (isLost && !info.isFetched() && !transfer.told.count(FileTransferEvent::FileOffered)) return;
+        // The servers need not hear of a file that was cancelled before it was offered.
+        if (info.status == Status::Cancelled && !transfer.told.count(FileTransferEvent::FileOffered)) return;
         if (isNews(FileTransferEvent::FileOffered)) _send(ComposeFileOffered(_params.getSessionId(), info));
     }
-    if (isLost) {
+    if (info.status == Status::Cancelled || info.status == Status::Failed) {
         if (isNews(FileTransferEvent::FileTransferCancelled))
             _send(ComposeFileTransferCancelled(_params.getSessionId(), info.guid));
     } else if (transfer.work == Work::Uploaded) {
