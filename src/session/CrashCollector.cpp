@@ -11,12 +11,10 @@
 namespace solvane::service {
 namespace {
 
-constexpr std::int64_t most = 1000;
-
 std::int64_t countFiles(const std::filesystem::path& folder) {
     std::int64_t number = 0;
     std::error_code error, ignored;
-    for (std::filesystem::directory_iterator file(folder, error), end; !error && file != end && number < most;
+    for (std::filesystem::directory_iterator file(folder, error), end; !error && file != end;
          file.increment(error)) {
         number += file->is_regular_file(ignored);
     }

@@ -94,11 +94,6 @@ void Diagnostics::onSessionControllerChatMessage(const std::string& text, bool h
     _logger.debug("unknown command: '%s'", arguments[0].c_str());
 }
 
-// An agent's processes go on after the session, and their logs would show too much of the next one.
-void Diagnostics::onSessionControllerDone(const common::AttendedStopReason&) {
-    if (_formerLogLevel) useLogLevel(*_formerLogLevel);
-}
-
 bool Diagnostics::isCrashDue() {
     const auto now = static_cast<int>(common::util::getCurrentTimeMillis() / 1000);
     if (std::abs(now - _params.getInt(param::LastPlayedCrash, 0)) < 60) return false;
@@ -133,18 +128,13 @@ void Diagnostics::setLogLevel(const Arguments& arguments) {
     const auto level = static_cast<std::uint32_t>(*number);
     if (level > static_cast<std::uint32_t>(common::ILogger::Level::Fatal))
         return reply("set_log_level, invalid value");
-    useLogLevel(*number);
-    reply("set_log_level == " + std::to_string(level));
-}
-
-void Diagnostics::useLogLevel(std::int32_t level) {
-    if (!_formerLogLevel) _formerLogLevel = static_cast<std::int32_t>(_logger.level());
     common::Logger::setLevel(static_cast<common::ILogger::Level>(level));
     _params.setHere(param::LogLevel.name, std::to_string(level));
-    const DiagCommand command{SetLogLevel{static_cast<std::uint32_t>(level)}};
+    const DiagCommand command{SetLogLevel{level}};
     send(ApplicationType::AttendedUi, command);
     send(ApplicationType::ProcessChecker, command);
     _toRemoteControl(command);
+    reply("set_log_level == " + std::to_string(level));
 }
 
 void Diagnostics::getParam(const Arguments& arguments) {
@@ -160,7 +150,6 @@ void Diagnostics::setParam(const Arguments& arguments) {
     const auto& key = arguments[1];
     if (param::isClientsOwn(key)) return reply("set_param not allowed for key");
     _params.setHere(key, arguments[2]);
-    if (key == param::LogLevel.name) useLogLevel(_params.getInt(param::LogLevel, 0));
     reply("set_param " + key + " == " + (isSecret(key) ? common::maskedValue : _params.getValue(key)));
 }
 

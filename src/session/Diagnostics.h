@@ -2,7 +2,6 @@
 
 #include <functional>
 #include <map>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -37,7 +36,6 @@ private:
 
     // ISessionControllerClient
     void onSessionControllerChatMessage(const std::string& text, bool history) override;
-    void onSessionControllerDone(const common::AttendedStopReason&) override;
 
     // At most once a minute, for all processes together.
     bool isCrashDue();
@@ -46,8 +44,6 @@ private:
     void addMedia();
     void help();
     void setLogLevel(const Arguments& arguments);
-    // In every process, until the session ends.
-    void useLogLevel(std::int32_t level);
     void getParam(const Arguments& arguments);
     void setParam(const Arguments& arguments);
     void offerLogs();
@@ -62,7 +58,6 @@ private:
     IFileManager& _fileManager;
     const RemoteControlRouter _toRemoteControl;
     common::Logger _logger{"Diagnostics"};
-    std::optional<std::int32_t> _formerLogLevel;
     // "help" lists only the first. Each of the last makes a process crash, and so takes "Pause" and "End"
     // from the customer for a moment.
     Commands _listed, _unlisted, _crashes;

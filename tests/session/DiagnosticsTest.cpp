@@ -76,23 +76,11 @@ TEST_CASE("The technician's commands are answered in the chat") {
     // Nothing but what this process reads has changed.
     for (const auto* key : {"Lang", "LogLevel", "JingleLogLevel"}) CHECK_FALSE(test.values.hasValue(key));
     CHECK(test.type("/diag help").size() == 9);
-    // The log level, twice, and then the media library's.
-    REQUIRE(test.toRemoteControl.size() == 3);
+    // The log level, and then the media library's.
+    REQUIRE(test.toRemoteControl.size() == 2);
     const auto& command = std::get<DiagCommand>(test.toRemoteControl.back()).command;
     CHECK(std::get<SetJingleLogLevel>(command).level == 4);
     CHECK(log.find("geheim").empty());
-
-    // An agent's processes go on without the session, as they were.
-    common::Logger::setLevel(common::ILogger::Level::Info);
-    {
-        DiagnosedSession silenced;
-        silenced.type("/diag set_log_level 5");
-        silenced.type("/diag set_log_level 4");
-        silenced.session->stopSessionNow(StopType::TechnicianClose);
-        silenced.settle();
-        silenced.disconnect(false);
-    }
-    CHECK(common::Logger("").level() == common::ILogger::Level::Info);
 
     // Windows that are away do not crash once more on coming.
     for (const auto* const crash : {"/diag sim_crash_ui", "/diag enable_chat"}) {
