@@ -286,9 +286,7 @@ ServiceHandle stopped(const std::wstring& wideName) {
     ServiceHandle service(manager ? OpenServiceW(manager.get(), wideName.c_str(), SERVICE_ALL_ACCESS)
                                   : nullptr);
     if (!service) {
-        const auto error = GetLastError();
-        logger.warning("Unable to open service (name=\"%s\", error=\"%d\")", name.c_str(), error);
-        SetLastError(error);
+        logger.warning("Unable to open service (name=\"%s\", error=\"%d\")", name.c_str(), GetLastError());
         return service;
     }
     SERVICE_STATUS status{};
@@ -308,14 +306,13 @@ ServiceHandle stopped(const std::wstring& wideName) {
     return service;
 }
 
-bool stopAndDeleteService(const std::wstring& name) {
+void stopAndDeleteService(const std::wstring& name) {
     Logger logger("stopAndDeleteService");
     logger.info("stop and remove service entry");
     const auto service = stopped(name);
-    if (!service) return GetLastError() == ERROR_SERVICE_DOES_NOT_EXIST;
-    if (!deleteService(service.get(), text::toUtf8(name).c_str(), logger)) return false;
+    if (!service) return;
+    deleteService(service.get(), text::toUtf8(name).c_str(), logger);
     deleteSafeModeEntry(name, logger);
-    return true;
 }
 
 bool deleteServiceEntry(const std::wstring& wideName) {

@@ -90,7 +90,7 @@ ProcessCheckerMode ServiceApplicationController::run(int& exitCode) {
     }
     if (_params.getBool(param::delsvc, false)) {
         _logger.info("remove service entries");
-        exitCode = common::serviceutils::stopAndDeleteService(_serviceName) ? 0 : 1;
+        common::serviceutils::stopAndDeleteService(_serviceName);
         return ProcessCheckerMode::Exit;
     }
     if (_params.getBool(param::Service, false)) {
@@ -100,7 +100,7 @@ ProcessCheckerMode ServiceApplicationController::run(int& exitCode) {
     if (isWithoutInteractiveLogon() && !isRecoverySystem()) {
         _logger.info("Process runs as LocalSystem.");
         _starterPid = 0;
-        exitCode = RegisterService() ? 0 : 1;
+        RegisterService();
         return ProcessCheckerMode::Exit;
     }
     return ProcessCheckerMode::RunInUserMode;

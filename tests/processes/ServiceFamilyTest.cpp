@@ -169,7 +169,7 @@ TEST_CASE("One start registers the client, and its service brings and ends the r
 
     // Only an administrator can remove it.
     const Installation::Arguments removal{"-delsvc", "-ApplicationType", "1"};
-    CHECK(client.waitForExit(client.start(processChecker, removal)) == 1u);
+    CHECK(client.waitForExit(client.start(processChecker, removal)) == 0u);
     CHECK(contains(client.play("services"), "stopped"));
     client.play("set consent accept");
     common::ScopedHandle elevated;

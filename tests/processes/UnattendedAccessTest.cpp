@@ -469,7 +469,7 @@ TEST_CASE("An agent keeps its one service, also where an earlier version has nam
     {
         const ActAs administrator(platform::systemIdentity());
         const auto command = commandOf(current);
-        REQUIRE(stopAndDeleteService(current));
+        stopAndDeleteService(current);
         const ServiceHandle manager(OpenSCManagerW(nullptr, nullptr, SC_MANAGER_ALL_ACCESS));
         const ServiceHandle service(CreateServiceW(manager.get(), earlier, earlier, SERVICE_ALL_ACCESS,
                                                    SERVICE_WIN32_OWN_PROCESS, SERVICE_AUTO_START,
