@@ -128,9 +128,35 @@ void idleLink(benchmark::State& state) {
     }
 }
 
+// Files as small as letters, one after the other or many at once.
+void smallUploads(benchmark::State& state) {
+    constexpr int count = 500;
+    TestPlatform platform;
+    trustAuthority();
+    const auto server = startNginx("location / { root FOLDER; dav_methods PUT; }");
+    const auto url = "https://localhost:" + std::to_string(server.port()) + '/';
+    const auto file = platform.folder() / "letter";
+    std::ofstream(file) << std::string(10'000, 'x');
+    for (auto _ : state) {
+        std::vector<QtOwned<IHttpQuery>> queries;
+        int arrived = 0;
+        for (int i = 0; i < count; ++i) {
+            auto& query = *queries.emplace_back(platform->createHttpQuery());
+            query.setUrl(url + std::to_string(i));
+            query.setFinishedHandler([&](bool success) { arrived += success; });
+            query.transferFile(file.string());
+            if (!platform.runUntil([&] { return i - arrived < state.range(); }))
+                return state.SkipWithError("failed");
+        }
+        platform.runUntil([&] { return arrived == count; });
+    }
+    state.SetItemsProcessed(state.iterations() * count);
+}
+
 BENCHMARK(bareWebSocket)->Arg(100)->Arg(1000)->Arg(64'000)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(clientWebSocket)->Arg(100)->Arg(1000)->Arg(64'000)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(download)->Iterations(3)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(smallUploads)->Arg(1)->Arg(100)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(idleLink)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 } // namespace

@@ -9,6 +9,7 @@
 #include <QFileInfo>
 #include <boost/assert.hpp>
 
+#include "network/proxy/ProxyRelay.h"
 #include "qt-platform/MachineAuthorities.h"
 #include "qt-platform/Posting.h"
 #include "qt-platform/QtAddress.h"
@@ -81,26 +82,6 @@ void HttpQuery::setHeader(const std::string& name, const std::string& value) {
     _request.setRawHeader(QByteArray::fromStdString(name), QByteArray::fromStdString(value));
 }
 
-void HttpQuery::setFinishedHandler(FinishedHandler handler) {
-    _handlers.finished = std::move(handler);
-}
-
-void HttpQuery::setErrorHandler(ErrorHandler handler) {
-    _handlers.error = std::move(handler);
-}
-
-void HttpQuery::setDownloadProgressHandler(ProgressHandler handler) {
-    _downloadProgressHandler.set(std::move(handler));
-}
-
-void HttpQuery::setUploadProgressHandler(ProgressHandler handler) {
-    _uploadProgressHandler.set(std::move(handler));
-}
-
-void HttpQuery::setSslErrorsHandler(SslErrorsHandler handler) {
-    _handlers.sslErrors = std::move(handler);
-}
-
 void HttpQuery::setBody(const std::string& body) {
     _body = QByteArray::fromStdString(body);
 }
@@ -137,9 +118,9 @@ void HttpQuery::moveToOwnThread(QThread& thread) {
     if (!std::exchange(_hasMoved, true)) moveToThread(&thread);
 }
 
-void HttpQuery::moveToFileThread() {
+void HttpQuery::moveToFileThread(bool isUpload) {
     if (_hasMoved) return;
-    _heldThread = _fileThread();
+    _heldThread = _fileThread(isUpload);
     moveToOwnThread(*_heldThread);
 }
 
@@ -150,27 +131,22 @@ void HttpQuery::execute() {
 }
 
 void HttpQuery::downloadFile(const std::string& path) {
-    moveToFileThread();
+    moveToFileThread(false);
     post(this, category(), "internalDownloadFile",
          [this, path = QString::fromStdString(path)] { internalDownloadFile(path); });
 }
 
 void HttpQuery::transferFile(const std::string& path) {
-    moveToFileThread();
+    moveToFileThread(true);
+    _upload = std::make_shared<network::AsyncService>("HttpQuery");
     post(this, category(), "internalTransferFile",
          [this, path = QString::fromStdString(path)] { internalTransferFile(path); });
 }
 
 void HttpQuery::abort() {
+    if (_upload) return _upload->IoContext().stop();
     moveToOwnThread(_usualThread);
     post(this, category(), "internalAbort", [this] { internalAbort(); });
-}
-
-void HttpQuery::reset() {
-    _request = {};
-    _body.clear();
-    _responseBody.clear();
-    _responseText.clear();
 }
 
 bool HttpQuery::waitForFinished(std::int32_t milliseconds) {
@@ -186,6 +162,7 @@ void HttpQuery::ignoreSslErrors(const std::vector<SslError::ErrorCode>& errors) 
 }
 
 void HttpQuery::detach() {
+    if (_upload) _upload->IoContext().stop();
     moveToOwnThread(_usualThread);
     resetHandlers();
     _owner.end();
@@ -209,10 +186,9 @@ void HttpQuery::call(Function handler, const char* missing, const Arguments&... 
 
 void HttpQuery::internalExecute() {
     if (!prepare()) return;
-    _request.setTransferTimeout(longestSilenceMs);
     const auto index = static_cast<std::size_t>(_operation);
     BOOST_ASSERT_MSG(index < std::size(verbs), "unknown Operation");
-    follow(_manager->sendCustomRequest(_request, index < std::size(verbs) ? verbs[index] : "GET", _body));
+    follow(makeManager().sendCustomRequest(_request, index < std::size(verbs) ? verbs[index] : "GET", _body));
 }
 
 void HttpQuery::internalAbort() {
@@ -237,12 +213,7 @@ bool HttpQuery::prepare() {
     _wasStopped = false;
     _sslErrors.clear();
     _isSuccess.reset();
-    trustMachineAuthorities();
-    _manager = std::make_unique<ServerAccessManager>();
-    connect(_manager.get(), &QNetworkAccessManager::proxyAuthenticationRequired, this,
-            [this](const QNetworkProxy&, const QAuthenticator* question) {
-                _proxyAuthenticator->askOwner(*question);
-            });
+    _request.setTransferTimeout(longestSilenceMs);
     connectivity().SetHindrance(network::Hindrance::None);
 
     // Qt would also open local files.
@@ -253,6 +224,17 @@ bool HttpQuery::prepare() {
         return false;
     }
     return true;
+}
+
+ServerAccessManager& HttpQuery::makeManager() {
+    trustMachineAuthorities();
+    _manager = std::make_unique<ServerAccessManager>();
+    connect(_manager.get(), &QNetworkAccessManager::proxyAuthenticationRequired, this,
+            [this](const QNetworkProxy&, const QAuthenticator* question) {
+                const auto& relay = *_proxyAuthenticator->relay();
+                _proxyAuthenticator->askOwner(relay.askingProxy(question->realm().toStdString()));
+            });
+    return *_manager;
 }
 
 void HttpQuery::follow(QNetworkReply* reply) {
@@ -266,7 +248,8 @@ void HttpQuery::checkAnswer(const QByteArray& beginning) {
     // A downloaded file may be a web page itself.
     const bool mayBePage =
         _download && QFileInfo(_filePath.c_str()).suffix().contains("htm", Qt::CaseInsensitive);
-    _isSuccess = isSuccess(*_reply, mayBePage ? QByteArray() : beginning);
+    _isSuccess = isSuccess(_reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt(),
+                           _reply->rawHeader("Content-Type"), mayBePage ? QByteArray() : beginning);
     if (_download && *_isSuccess) findPlaceInDownload();
 }
 
@@ -316,7 +299,7 @@ void HttpQuery::onReplyFinished() {
         else if (!hasSucceeded)
             connectivity().SetHindrance(network::toHindrance(static_cast<unsigned>(status)));
     }
-    finish(_filePath.empty() ? error : finishFile(error));
+    finish(_download ? finishDownload(error) : error);
 }
 
 void HttpQuery::finish(Error error) {

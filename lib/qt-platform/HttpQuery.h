@@ -13,19 +13,20 @@
 #include <QPointer>
 #include <QSslError>
 
+#include "network/AsyncService.h"
+#include "network/http/IHTTPConnection.h"
 #include "network/proxy/INetworkConnectivity.h"
 #include "qt-platform/DownloadedFile.h"
 #include "qt-platform/Handler.h"
 #include "qt-platform/IHttpQuery.h"
 #include "qt-platform/OwnerCalls.h"
 #include "qt-platform/ProxyAuthenticator.h"
-#include "qt-platform/SentFile.h"
 #include "qt-platform/ServerAccessManager.h"
 
 class HttpQuery final : public QObject, public IHttpQuery {
 public:
     // Returns a thread that the query keeps as long as it holds the pointer.
-    using FileThread = std::function<std::shared_ptr<QThread>()>;
+    using FileThread = std::function<std::shared_ptr<QThread>(bool isUpload)>;
 
     // The query works on the first thread, or on a file thread when it transfers a file.
     HttpQuery(QThread& thread, FileThread fileThread, std::shared_ptr<ProxyAuthenticator> proxyAuthenticator,
@@ -39,11 +40,15 @@ public:
     void setUrl(const std::string& url) override;
     void setOperation(Operation operation) override { _operation = operation; }
     void setHeader(const std::string& name, const std::string& value) override;
-    void setFinishedHandler(FinishedHandler handler) override;
-    void setErrorHandler(ErrorHandler handler) override;
-    void setDownloadProgressHandler(ProgressHandler handler) override;
-    void setUploadProgressHandler(ProgressHandler handler) override;
-    void setSslErrorsHandler(SslErrorsHandler handler) override;
+    void setFinishedHandler(FinishedHandler handler) override { _handlers.finished = std::move(handler); }
+    void setErrorHandler(ErrorHandler handler) override { _handlers.error = std::move(handler); }
+    void setDownloadProgressHandler(ProgressHandler handler) override {
+        _downloadProgressHandler.set(std::move(handler));
+    }
+    void setUploadProgressHandler(ProgressHandler handler) override {
+        _uploadProgressHandler.set(std::move(handler));
+    }
+    void setSslErrorsHandler(SslErrorsHandler handler) override { _handlers.sslErrors = std::move(handler); }
     void setBody(const std::string& body) override;
     void setContentType(const std::string& contentType) override;
     void enableRedirects() override;
@@ -70,7 +75,6 @@ public:
     common::FileProblem fileProblem() const override { return _fileProblem; }
     const std::string& filePath() const override { return _filePath; }
     void abort() override;
-    void reset() override;
     bool waitForFinished(std::int32_t milliseconds) override;
     void ignoreSslErrors(const std::vector<SslError::ErrorCode>& errors) override;
     void resetHandlers() override;
@@ -87,7 +91,7 @@ private:
 
     // Moves the query to its thread, at the first call only.
     void moveToOwnThread(QThread& thread);
-    void moveToFileThread();
+    void moveToFileThread(bool isUpload);
 
     // These functions run on the query's thread.
     void internalExecute();
@@ -95,10 +99,12 @@ private:
     void findPlaceInDownload();
     void takeDownloaded(const QByteArray& bytes);
     void internalTransferFile(const QString& path);
-    Error finishFile(Error error);
+    Error takeAnswer(int status, network::IHTTPResponse& answer);
+    Error finishDownload(Error error);
     void internalAbort();
     void stop();
     bool prepare();
+    ServerAccessManager& makeManager();
     network::INetworkConnectivity& connectivity() const { return *_proxyAuthenticator->connectivity(); }
     void follow(QNetworkReply* reply);
     void checkAnswer(const QByteArray& beginning);
@@ -142,6 +148,10 @@ private:
     std::shared_ptr<QThread> _heldThread;
     bool _hasMoved = false;
 
+    // The loop in which the file thread sends a file. Stopping it ends the transfer, also before it has
+    // begun.
+    std::shared_ptr<network::AsyncService> _upload;
+
     // Used on the query's thread.
     const OwnerCalls _owner;
     const std::shared_ptr<ProxyAuthenticator> _proxyAuthenticator;
@@ -152,8 +162,6 @@ private:
     std::unique_ptr<DownloadedFile> _download;
     // The server's name for the version of the file.
     QByteArray _downloadedVersion;
-    // Belongs to the reply.
-    SentFile* _upload = nullptr;
     bool _wasStopped = false;
     // Whether the answer is the servers' own. Known after its first bytes.
     std::optional<bool> _isSuccess;

@@ -11,9 +11,14 @@
 #include <QFileInfo>
 #include <QLoggingCategory>
 
+#include "network/http/AsyncHTTPConnection.h"
+#include "network/http/HTTPCookieStore.h"
+#include "network/socket/AsyncSSLContext.h"
 #include "platform/system/ChosenFile.h"
 #include "qt-platform/HttpQuery.h"
-#include "qt-platform/RelayedProxies.h"
+#include "qt-platform/QtAddress.h"
+#include "qt-platform/QtHindrance.h"
+#include "qt-platform/SentFile.h"
 #include "system/ConsoleUser.h"
 
 namespace {
@@ -24,19 +29,31 @@ using common::FileProblem;
 
 // With this limit, a slow disk slows the server down. Otherwise the memory would fill up.
 constexpr qint64 mostUnreadBytes = 1 << 20;
-// Without progress for so long, a transfer has failed. A server may need some time after a long upload.
-constexpr int longestDownloadPauseMs = 60'000;
-constexpr int longestUploadPauseMs = 300'000;
 
 constexpr int httpPartialContent = 206;
 
+IHttpQuery::Error toError(int httpStatus) {
+    using Error = IHttpQuery::Error;
+    static const std::map<int, Error> errors = {
+        {401, Error::AuthenticationRequiredError},
+        {403, Error::ContentAccessDenied},
+        {404, Error::ContentNotFoundError},
+        {409, Error::ContentConflictError},
+        {410, Error::ContentGoneError},
+        {500, Error::InternalServerError},
+        {503, Error::ServiceUnavailableError},
+    };
+    const auto found = errors.find(httpStatus);
+    return found == errors.end() ? Error::UnknownContentError : found->second;
+}
+
 // The file's name for the header, without characters that would end it.
-QString headerFileName(const QString& path) {
+std::string headerFileName(const QString& path) {
     auto name = QFileInfo(path).fileName();
     const auto last = std::remove_if(
         name.begin(), name.end(), [](QChar c) { return c == '"' || c.category() == QChar::Other_Control; });
     name.truncate(static_cast<int>(std::distance(name.begin(), last)));
-    return name;
+    return name.toStdString();
 }
 
 // Has the customer's rights while a file is opened, or moved to its final name.
@@ -74,7 +91,7 @@ void HttpQuery::internalDownloadFile(const QString& path) {
         _download = std::make_unique<DownloadedFile>(path, mayReplace);
         if (!_download->open(_expectedBytes)) {
             qCWarning(category, "failed to open for write the requested file to transfer");
-            return finish(finishFile(Error::OperationCanceledError));
+            return finish(finishDownload(Error::OperationCanceledError));
         }
     }
     // In a compressed answer, a position in the file would have no meaning.
@@ -82,8 +99,7 @@ void HttpQuery::internalDownloadFile(const QString& path) {
     const auto done = _download->size();
     _request.setRawHeader("Range", done > 0 ? "bytes=" + QByteArray::number(done) + '-' : QByteArray());
     _request.setRawHeader("If-Range", done > 0 ? _downloadedVersion : QByteArray());
-    _request.setTransferTimeout(longestDownloadPauseMs);
-    auto* const reply = _manager->get(_request);
+    auto* const reply = makeManager().get(_request);
     reply->setReadBufferSize(mostUnreadBytes);
     connect(reply, &QNetworkReply::downloadProgress, this,
             [this, reply, done](qint64 received, qint64 total) {
@@ -123,55 +139,79 @@ void HttpQuery::internalTransferFile(const QString& path) {
     if (!prepare()) return;
     _filePath = path.toStdString();
     _fileProblem = FileProblem::None;
-    auto file = std::make_unique<SentFile>(path);
+    SentFile file;
     bool isOwnerMissing = false;
     const int descriptor = [&] {
         const AsOwner owner(_usesCustomersRights);
         isOwnerMissing = owner.isMissing() && !_worksWithoutUser;
         return isOwnerMissing ? -1 : platform::openChosenFile(_filePath, _isAllowed);
     }();
-    if (descriptor < 0 ||
-        !file->open(descriptor, QIODevice::ReadOnly | QIODevice::Unbuffered, QFileDevice::AutoCloseHandle)) {
+    if (descriptor < 0 || !file.open(descriptor)) {
         // Nobody is signed in, or the process has too many open files: a later attempt can succeed.
         const bool isLater = isOwnerMissing || errno == EMFILE || errno == ENFILE;
         qCWarning(category).noquote()
             << "failed to open for read the requested file to transfer, file path:" << path
-            << " Error:" << file->errorString();
+            << " Error:" << file.errorString();
         _fileProblem = isLater ? FileProblem::Cut : FileProblem::Unreadable;
         return finish(Error::OperationCanceledError);
     }
-    const auto relayPort = std::make_shared<network::RelayPort>();
-    _manager->setProxyFactory(new RelayedProxies(_proxyAuthenticator->relay(), relayPort));
-    file->begin(relayPort);
-    _request.setHeader(QNetworkRequest::ContentDispositionHeader,
-                       QString("attachment; filename=\"" + headerFileName(path) + '"'));
-    _request.setHeader(QNetworkRequest::ContentTypeHeader, "application/octet-stream");
-    _request.setHeader(QNetworkRequest::ContentLengthHeader, file->size());
-    _request.setTransferTimeout(longestUploadPauseMs);
-    auto* const reply = _manager->put(_request, file.get());
-    _upload = file.release();
-    _upload->setParent(reply);
-    connect(reply, &QNetworkReply::uploadProgress, this, [this](qint64 sent, qint64 total) {
-        _uploadProgressHandler({total, sent, _filePath});
-    });
-    follow(reply);
+    const auto request = std::make_shared<network::AsyncHTTPRequest>();
+    request->SetMethod("PUT");
+    for (const auto& name : _request.rawHeaderList())
+        request->AddHeader(name.toStdString(), _request.rawHeader(name).toStdString());
+    request->AddHeader("Content-Disposition", "attachment; filename=\"" + headerFileName(path) + '"');
+    request->redirectsLeft = 0;
+    request->streamedSize = file.size();
+    request->readBody = [&] {
+        _uploadProgressHandler({file.size(), file.sent(), _filePath});
+        const auto piece = file.read();
+        // The file has become shorter, or can't be read.
+        if (piece.empty() && file.sent() < file.size()) _upload->IoContext().stop();
+        return piece;
+    };
+    // One thread reads the file and sends it. Qt would hand it from one thread to another in small pieces,
+    // which takes three times as long.
+    const network::SocketServices services{_upload, std::make_shared<network::AsyncSSLContext>(),
+                                           _proxyAuthenticator->connectivity()};
+    const auto connection = std::make_shared<network::AsyncHTTPConnection>(
+        services, std::make_shared<network::HTTPCookieStore>());
+    auto error = Error::OperationCanceledError;
+    const auto onAnswer = [&](network::HTTPStatusCode status, const auto& answer) {
+        if (answer) {
+            error = takeAnswer(static_cast<int>(status), *answer);
+        } else if (status == network::HTTPStatusCode::ProxyAuthenticationRequired) {
+            error = Error::ProxyAuthenticationRequiredError;
+            _proxyAuthenticator->askOwner(connection->askingProxy());
+        } else {
+            error = Error::RemoteHostClosedError;
+        }
+        _upload->IoContext().stop();
+    };
+    connection->SubmitRequest(_request.url().toEncoded().toStdString(), request, onAnswer);
+    _upload->IoContext().run();
+    _upload->Abandon();
+    _fileProblem = file.findProblem();
+    finish(_fileProblem == FileProblem::None ? error : Error::OperationCanceledError);
 }
 
-// Finds out what happened to the file. Returns OperationCanceledError when the file is the problem.
-HttpQuery::Error HttpQuery::finishFile(Error error) {
-    if (auto* const sent = std::exchange(_upload, nullptr)) {
-        if (sent->error() == QFileDevice::ReadError)
-            _fileProblem = FileProblem::Unreadable;
-        else if (!sent->hasWhatWasRead())
-            _fileProblem = FileProblem::Changed;
-    } else if (_download) {
-        const AsOwner owner(_usesCustomersRights);
-        if (owner.isMissing())
-            _fileProblem = FileProblem::Cut;
-        else if (error == Error::NoError && _download->takePlace())
-            _filePath = (std::filesystem::path(_filePath).parent_path() / _download->name()).string();
-        if (_fileProblem == FileProblem::None) _fileProblem = _download->problem();
-    }
+HttpQuery::Error HttpQuery::takeAnswer(int status, network::IHTTPResponse& answer) {
+    const auto body = answer.TakeBody();
+    _responseBody.assign(body.begin(), body.end());
+    for (const auto& [name, value] : answer.AllHeaders()) _responseHeaders[name] = value;
+    const QByteArray beginning(reinterpret_cast<const char*>(body.data()), static_cast<int>(body.size()));
+    if (isSuccess(status, answer.GetHeader("Content-Type").c_str(), beginning)) return Error::NoError;
+    connectivity().SetHindrance(network::toHindrance(static_cast<unsigned>(status)));
+    return toError(status);
+}
+
+// Finds out what happened to the download. Returns OperationCanceledError when the file is the problem.
+HttpQuery::Error HttpQuery::finishDownload(Error error) {
+    const AsOwner owner(_usesCustomersRights);
+    if (owner.isMissing())
+        _fileProblem = FileProblem::Cut;
+    else if (error == Error::NoError && _download->takePlace())
+        _filePath = (std::filesystem::path(_filePath).parent_path() / _download->name()).string();
+    if (_fileProblem == FileProblem::None) _fileProblem = _download->problem();
     const bool isOver = error == Error::NoError || error == Error::OperationCanceledError ||
                         _fileProblem != FileProblem::None;
     if (isOver) _download.reset();

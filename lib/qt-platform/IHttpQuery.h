@@ -110,7 +110,6 @@ public:
     virtual common::FileProblem fileProblem() const = 0;
     virtual const std::string& filePath() const = 0;
     virtual void abort() = 0;
-    virtual void reset() = 0;
     // Blocks the calling thread. A negative number means no limit.
     virtual bool waitForFinished(std::int32_t milliseconds) = 0;
     virtual void ignoreSslErrors(const std::vector<SslError::ErrorCode>& errors) = 0;

@@ -4,7 +4,6 @@
 
 #include <boost/algorithm/string/erase.hpp>
 
-#include <QAuthenticator>
 #include <QLoggingCategory>
 
 #include "network/proxy/NetworkConnectivity.h"
@@ -36,8 +35,7 @@ ProxyAuthenticator::~ProxyAuthenticator() {
     QNetworkProxyFactory::setApplicationProxyFactory(nullptr);
 }
 
-network::Place ProxyAuthenticator::startRequest(const QAuthenticator& question) {
-    const auto name = _relay->askingProxy(question.realm().toStdString());
+network::Place ProxyAuthenticator::startRequest(const std::string& name) {
     if (name.empty()) {
         qCWarning(category, "Somebody who is no proxy wants a proxy's password.");
         return {};
@@ -52,9 +50,9 @@ network::Place ProxyAuthenticator::startRequest(const QAuthenticator& question) 
     return {};
 }
 
-void ProxyAuthenticator::askOwner(const QAuthenticator& question) {
+void ProxyAuthenticator::askOwner(const std::string& proxy) {
     if (!_requestHandler) return qWarning("Cannot call the ui for proxy credentials");
-    const auto asking = startRequest(question);
+    const auto asking = startRequest(proxy);
     if (!asking.host.empty()) _requestHandler(asking.host + " : " + std::to_string(asking.port));
 }
 

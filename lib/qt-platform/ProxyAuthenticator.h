@@ -8,8 +8,6 @@
 #include "qt-platform/Handler.h"
 #include "qt-platform/IProxyAuthenticator.h"
 
-class QAuthenticator;
-
 namespace common::credentialstorage {
 class ICredentialStorage;
 }
@@ -25,14 +23,14 @@ public:
     explicit ProxyAuthenticator(common::credentialstorage::ICredentialStorage* storage);
     ~ProxyAuthenticator() override;
 
-    // Call this when Qt asks for a proxy login. Returns the proxy whose password the owner must enter. The
+    // Call this when a proxy asks for a login. Returns the proxy whose password the owner must enter. The
     // host is empty when the owner was already asked, or when no proxy has asked.
-    network::Place startRequest(const QAuthenticator& question);
+    network::Place startRequest(const std::string& proxy);
     // Called on a Qt thread.
     void setRequestHandler(std::function<void(const std::string& description)> handler) {
         _requestHandler.set(std::move(handler));
     }
-    void askOwner(const QAuthenticator& question);
+    void askOwner(const std::string& proxy);
     const std::shared_ptr<network::ProxyRelay>& relay() const { return _relay; }
 
     // IProxyAuthenticator

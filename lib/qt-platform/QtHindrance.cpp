@@ -38,12 +38,10 @@ Hindrance findHindrance(QNetworkReply::NetworkError error, const QList<QSslError
     }
 }
 
-bool isSuccess(const QNetworkReply& reply, const QByteArray& beginning) {
-    const auto status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
-    const auto type = reply.header(QNetworkRequest::ContentTypeHeader).toString();
+bool isSuccess(int status, const QByteArray& contentType, const QByteArray& beginning) {
     // Some servers send every answer with the type of a page, so the content decides. fromUtf8 drops a byte
     // order mark.
-    const bool isPage = type.startsWith("text/html", Qt::CaseInsensitive) &&
+    const bool isPage = contentType.toLower().startsWith("text/html") &&
                         QString::fromUtf8(beginning).trimmed().startsWith('<');
     return status / 100 == 2 && !isPage;
 }

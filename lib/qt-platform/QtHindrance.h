@@ -15,4 +15,4 @@ network::Hindrance findHindrance(QNetworkReply::NetworkError error, const QList<
 
 // Whether the answer comes from the client's servers and means success. Some networks answer in their place
 // with a sign-in page or a redirect to one. The servers never send a page.
-bool isSuccess(const QNetworkReply& reply, const QByteArray& beginning);
+bool isSuccess(int status, const QByteArray& contentType, const QByteArray& beginning);

@@ -9,7 +9,7 @@
 
 namespace {
 
-// When thousands of files are sent at once, they share these threads.
+// When thousands of files are sent at once, they share so many threads.
 constexpr std::size_t mostFileThreads = 32;
 
 } // namespace
@@ -26,15 +26,19 @@ QtNetwork::~QtNetwork() {
 }
 
 void QtNetwork::shutdown(std::unique_ptr<QCoreApplication>& application) {
-    for (const auto& file : _fileThreads) file.thread->requestStop();
+    const auto files = {&_uploadThreads, &_downloadThreads};
+    for (const auto* const threads : files)
+        for (const auto& file : *threads) file.thread->requestStop();
     MainThread::stop(_linkThread, application);
     const QDeadlineTimer limit(MainThread::stopLimitMs);
-    for (auto& file : _fileThreads) MainThread::stop(file.thread, application, limit);
+    for (auto* const threads : files)
+        for (auto& file : *threads) MainThread::stop(file.thread, application, limit);
 }
 
 QtOwned<IHttpQuery> QtNetwork::createHttpQuery() {
     auto* const query = new HttpQuery(
-        _thread, [this] { return fileThread(); }, proxyAuthenticator(), _httpQueryQueue);
+        _thread, [this](bool isUpload) { return fileThread(isUpload); }, proxyAuthenticator(),
+        _httpQueryQueue);
     return {query, [query](IHttpQuery*) {
                 query->detach();
                 query->deleteLater();
@@ -60,17 +64,18 @@ const std::shared_ptr<ProxyAuthenticator>& QtNetwork::proxyAuthenticator() {
     return _proxyAuthenticator;
 }
 
-std::shared_ptr<QThread> QtNetwork::fileThread() {
-    auto found = std::find_if(_fileThreads.begin(), _fileThreads.end(),
-                              [](const auto& file) { return file.user.expired(); });
-    if (found == _fileThreads.end()) {
-        if (_fileThreads.size() < mostFileThreads) {
+std::shared_ptr<QThread> QtNetwork::fileThread(bool isUpload) {
+    auto& threads = isUpload ? _uploadThreads : _downloadThreads;
+    auto found =
+        std::find_if(threads.begin(), threads.end(), [](const auto& file) { return file.user.expired(); });
+    if (found == threads.end()) {
+        if (threads.size() < mostFileThreads) {
             FileThread file;
             started(file.thread);
-            _fileThreads.push_back(std::move(file));
-            found = std::prev(_fileThreads.end());
+            threads.push_back(std::move(file));
+            found = std::prev(threads.end());
         } else {
-            found = _fileThreads.begin() + static_cast<std::ptrdiff_t>(_nextShared++ % mostFileThreads);
+            found = threads.begin() + static_cast<std::ptrdiff_t>(_nextShared++ % mostFileThreads);
         }
     }
     auto user = found->user.lock();

@@ -27,7 +27,7 @@ public:
 
 private:
     const std::shared_ptr<ProxyAuthenticator>& proxyAuthenticator();
-    std::shared_ptr<QThread> fileThread();
+    std::shared_ptr<QThread> fileThread(bool isUpload);
     static QThread& started(std::unique_ptr<MainThread>& thread);
 
     QThread& _thread;
@@ -42,7 +42,8 @@ private:
         std::unique_ptr<MainThread> thread;
         std::weak_ptr<QThread> user;
     };
-    std::vector<FileThread> _fileThreads;
+    // An upload keeps its thread busy until it ends, so downloads have others.
+    std::vector<FileThread> _uploadThreads, _downloadThreads;
     std::size_t _nextShared = 0;
 
     // This thread blocks while the main thread is behind with messages of the servers.

@@ -14,7 +14,5 @@ QList<QNetworkProxy> RelayedProxies::queryProxy(const QNetworkProxyQuery& query)
     const auto url = query.url();
     const auto proxies = _search.find(url.scheme().toStdString(), url.host().toStdString());
     if (proxies.empty()) return {QNetworkProxy::NoProxy};
-    if (!_ownPort) return {toQtProxy(*_relay, _relay->portTo(proxies))};
-    *_ownPort = _relay->open(proxies);
-    return {toQtProxy(*_relay, _ownPort->port)};
+    return {toQtProxy(*_relay, _relay->portTo(proxies))};
 }

@@ -13,15 +13,11 @@ QNetworkProxy toQtProxy(const network::ProxyRelay& relay, std::uint16_t relayPor
 // Makes Qt use the relay for each request that needs a proxy.
 class RelayedProxies final : public QNetworkProxyFactory {
 public:
-    // With `ownPort`, the request gets a port of its own and can see how many bytes have passed.
-    explicit RelayedProxies(std::shared_ptr<network::ProxyRelay> relay,
-                            std::shared_ptr<network::RelayPort> ownPort = nullptr)
-        : _relay(std::move(relay)), _ownPort(std::move(ownPort)) {}
+    explicit RelayedProxies(std::shared_ptr<network::ProxyRelay> relay) : _relay(std::move(relay)) {}
 
     QList<QNetworkProxy> queryProxy(const QNetworkProxyQuery& query) override;
 
 private:
     const std::shared_ptr<network::ProxyRelay> _relay;
-    const std::shared_ptr<network::RelayPort> _ownPort;
     network::ProxySearch _search;
 };

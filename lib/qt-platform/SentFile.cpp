@@ -1,48 +1,47 @@
 #include "qt-platform/SentFile.h"
 
 #include <algorithm>
+#include <utility>
 
-#include <QByteArray>
 #include <QHashFunctions>
-#include <QTimer>
+
+using common::FileProblem;
 
 namespace {
 
-// More than a fast line sends between two checks.
-constexpr qint64 mostBytesAhead = 8 << 20;
-constexpr int lookMs = 20;
+// Uses another QFile, since each of them asks the disk only once.
+QDateTime timeOfChange(const QFile& file) {
+    QFile same;
+    same.open(file.handle(), QIODevice::ReadOnly);
+    return same.fileTime(QFileDevice::FileModificationTime);
+}
 
 } // namespace
 
-qint64 SentFile::readData(char* data, qint64 size) {
-    if (_relayPort->bytes && _read - *_relayPort->bytes > mostBytesAhead) {
-        QTimer::singleShot(lookMs, this, &SentFile::readyRead);
-        return 0;
-    }
-    const auto read = QFile::readData(data, size);
-    if (read > 0) {
-        _checksum = qHashBits(data, static_cast<std::size_t>(read), _checksum);
-        _read += read;
-    }
-    return read;
+bool SentFile::open(int descriptor) {
+    if (!_file.open(descriptor, QIODevice::ReadOnly | QIODevice::Unbuffered, QFileDevice::AutoCloseHandle))
+        return false;
+    _changed = timeOfChange(_file);
+    _size = _file.size();
+    return true;
 }
 
-// When a server asks for a login, Qt sends the file again from its beginning.
-bool SentFile::seek(qint64 position) {
-    if (position == 0) {
-        _read = 0;
-        _checksum = firstChecksum;
-    }
-    return QFile::seek(position);
+std::string_view SentFile::read() {
+    constexpr std::int64_t longestPiece = 1 << 18;
+    _piece.resize(static_cast<int>(std::min(_size - _read, longestPiece)));
+    const auto size = static_cast<std::size_t>(std::max<qint64>(_file.read(_piece.data(), _piece.size()), 0));
+    _checksum = qHashBits(_piece.data(), size, _checksum);
+    _read += static_cast<std::int64_t>(size);
+    return {_piece.data(), size};
 }
 
-bool SentFile::hasWhatWasRead() {
-    if (fileTime(FileModificationTime) == _changed) return true;
-    _relayPort = std::make_shared<network::RelayPort>();
-    const auto size = _read;
-    const auto checksum = _checksum;
-    seek(0);
-    QByteArray piece(1 << 16, Qt::Uninitialized);
-    while (_read < size && read(piece.data(), std::min<qint64>(piece.size(), size - _read)) > 0) continue;
-    return _read == size && _checksum == checksum;
+FileProblem SentFile::findProblem() {
+    if (_file.error() == QFileDevice::ReadError) return FileProblem::Unreadable;
+    if (timeOfChange(_file) == _changed) return FileProblem::None;
+    // Read it again.
+    const auto checksum = std::exchange(_checksum, firstChecksum);
+    _size = std::exchange(_read, 0);
+    _file.seek(0);
+    while (!read().empty()) continue;
+    return _read == _size && _checksum == checksum ? FileProblem::None : FileProblem::Changed;
 }

@@ -1,41 +1,37 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
-#include <utility>
+#include <string_view>
 
 #include <QDateTime>
 #include <QFile>
-#include <QFileInfo>
 
-#include "network/proxy/ProxyRelay.h"
+#include "common/FileTransferInfo.h"
 
 // A file that is being sent. If another program changes it meanwhile, the server would get a mixture of the
 // old and the new file.
-class SentFile final : public QFile {
+class SentFile final {
 public:
-    using QFile::QFile;
+    bool open(int descriptor);
+    // The next piece, valid until the next call. Empty at the end, and when the file can't be read.
+    std::string_view read();
 
-    // Call this after opening and before reading. The file is read only as fast as the relay sends it on: Qt
-    // would load all of it into memory.
-    void begin(std::shared_ptr<const network::RelayPort> relayPort) {
-        _relayPort = std::move(relayPort);
-        _changed = fileTime(FileModificationTime);
-    }
-    // Whether the part that was read is unchanged. A log file may have grown.
-    bool hasWhatWasRead();
-
-    bool seek(qint64 position) override;
-
-protected:
-    qint64 readData(char* data, qint64 size) override;
+    // The size at the beginning. A log file may grow meanwhile.
+    std::int64_t size() const { return _size; }
+    std::int64_t sent() const { return _read; }
+    QString errorString() const { return _file.errorString(); }
+    // What was wrong with the file until now.
+    common::FileProblem findProblem();
 
 private:
+    // Qt is slow with 0.
     static constexpr uint firstChecksum = 1;
 
-    std::shared_ptr<const network::RelayPort> _relayPort;
+    QFile _file;
+    QByteArray _piece;
     QDateTime _changed;
-    qint64 _read = 0;
+    std::int64_t _size = 0;
+    std::int64_t _read = 0;
     // A fast checksum, since files can have gigabytes. It only finds changes, and does not protect against
     // forgery.
     uint _checksum = firstChecksum;

@@ -148,8 +148,7 @@ void WebSocketLink::internalOpen(const QNetworkRequest& request) {
     qCDebug(category, "opening with URL: %s", shownUrl(request.url()).c_str());
     connectivity().SetHindrance(Hindrance::None);
     makeSocket();
-    const auto proxies =
-        _search.find(request.url().scheme().toStdString(), request.url().host().toStdString());
+    const auto proxies = connectivity().FindProxy(request.url().toEncoded().toStdString());
     _hasProxy = !proxies.empty();
     auto& relay = *_proxyAuthenticator->relay();
     _socket->setProxy(toQtProxy(relay, relay.portTo(proxies)));
@@ -199,7 +198,8 @@ void WebSocketLink::onWebSocketSslErrors(const QList<QSslError>& errors) {
 
 void WebSocketLink::onWebSocketProxyAuthenticationRequired(const QNetworkProxy&,
                                                            const QAuthenticator* question) {
-    const auto asking = _proxyAuthenticator->startRequest(*question);
+    const auto asking = _proxyAuthenticator->startRequest(
+        _proxyAuthenticator->relay()->askingProxy(question->realm().toStdString()));
     if (asking.host.empty()) return;
     _calls.push([this, asking] { _owner.onProxyAuthenticationRequired(asking.host, asking.port); });
 }

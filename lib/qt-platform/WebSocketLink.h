@@ -14,7 +14,6 @@
 
 #include "common/logging/Logger.h"
 #include "common/logging/MetricsCollector.h"
-#include "network/proxy/ProxySearch.h"
 #include "qt-platform/Backlog.h"
 #include "qt-platform/IWebSocket.h"
 #include "qt-platform/OwnerCalls.h"
@@ -88,7 +87,6 @@ private:
 
     // Made when the link opens: it takes the trusted authorities of that moment.
     std::unique_ptr<QWebSocket> _socket;
-    network::ProxySearch _search;
     bool _hasProxy = false;
     // The time limit for opening and closing.
     QTimer _limit{this};

@@ -3,7 +3,6 @@
 #include <QLoggingCategory>
 #include <QMetaEnum>
 #include <QNetworkReply>
-#include <boost/assert.hpp>
 
 namespace loggerprocess {
 namespace {
@@ -13,21 +12,13 @@ Q_LOGGING_CATEGORY(category, "HttpNetworkManager")
 constexpr int silenceLimitMs = 15'000;
 constexpr qint64 mostAnswerBytes = 1 << 20;
 
-QByteArray verbOf(IHttpQuery::Operation operation) {
-    constexpr const char* verbs[] = {"GET", "POST", "PUT", "PATCH", "DELETE"};
-    const auto index = static_cast<std::size_t>(operation);
-    BOOST_ASSERT_MSG(index < std::size(verbs), "Not supported Network Operation Type");
-    return index < std::size(verbs) ? verbs[index] : "GET";
-}
-
 } // namespace
 
 void HttpNetworkManager::setApiKey(const std::string& apiKey) {
     _authorization = "API-KEY " + QByteArray::fromStdString(apiKey);
 }
 
-QNetworkReply* HttpNetworkManager::executeRequest(const std::string& url, const std::string& body,
-                                                  IHttpQuery::Operation operation) {
+QNetworkReply* HttpNetworkManager::post(const std::string& url, const std::string& body) {
     const QUrl address(QString::fromStdString(url), QUrl::TolerantMode);
     if (!address.isValid()) qCWarning(category, "Invalid request URL.");
     QNetworkRequest request(address);
@@ -36,8 +27,7 @@ QNetworkReply* HttpNetworkManager::executeRequest(const std::string& url, const 
     // Otherwise Qt would unpack compressed answers of any size.
     request.setRawHeader("Accept-Encoding", "identity");
     request.setTransferTimeout(silenceLimitMs);
-    auto* const reply =
-        _manager.sendCustomRequest(request, verbOf(operation), QByteArray::fromStdString(body));
+    auto* const reply = _manager.post(request, QByteArray::fromStdString(body));
     // Only the status of the answer matters, so a long answer is cut off.
     QObject::connect(reply, &QNetworkReply::readyRead, &_manager, [reply] {
         if (reply->bytesAvailable() > mostAnswerBytes) reply->abort();

@@ -2,7 +2,6 @@
 
 #include <string>
 
-#include "qt-platform/IHttpQuery.h"
 #include "qt-platform/ServerAccessManager.h"
 
 namespace loggerprocess {
@@ -14,8 +13,7 @@ public:
 
     // The body is JSON. The reply always finishes, also when the server does not answer. The caller then
     // deletes it with deleteLater.
-    QNetworkReply* executeRequest(const std::string& url, const std::string& body,
-                                  IHttpQuery::Operation operation);
+    QNetworkReply* post(const std::string& url, const std::string& body);
 
 private:
     QByteArray _authorization;

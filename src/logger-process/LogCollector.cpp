@@ -43,7 +43,7 @@ int statusOf(const QNetworkReply& reply) {
 
 // The server confirms a batch only with a success.
 QNetworkReply::NetworkError errorOf(QNetworkReply& reply) {
-    const bool isConfirmed = isSuccess(reply, reply.readAll());
+    const bool isConfirmed = isSuccess(statusOf(reply), reply.rawHeader("Content-Type"), reply.readAll());
     return reply.error() == QNetworkReply::NoError && !isConfirmed ? QNetworkReply::UnknownContentError
                                                                    : reply.error();
 }
@@ -170,8 +170,7 @@ void LogCollector::sendRequest() {
     }
     const auto& [number, request] = *_runningRequests.begin();
     auto* const reply =
-        _http.executeRequest(_monitoringUrl + common::eventsPath,
-                             "{\"Records\":" + request.batch.records + "}", IHttpQuery::Operation::Post);
+        _http.post(_monitoringUrl + common::eventsPath, "{\"Records\":" + request.batch.records + "}");
     _isSending = true;
     connect(reply, &QNetworkReply::finished, this, [this, reply, number = number] {
         reply->deleteLater();

@@ -130,9 +130,19 @@ TEST_CASE("A server that can't prove who it is gets no request, unless its flaw 
     if (succeeds) {
         CHECK(error == std::nullopt);
         CHECK(query->responseText() == "hello");
-    } else {
-        CHECK(error == Error::SslHandshakeFailedError);
+        return;
     }
+    CHECK(error == Error::SslHandshakeFailedError);
+
+    // Nor does it get a file.
+    const auto file = platform.folder() / "file";
+    write(file, "secret");
+    Query upload(platform, "https://localhost:" + std::to_string(server.port()));
+    upload->transferFile(file.string());
+    CHECK(upload.wait() == Error::RemoteHostClosedError);
+    const auto hindrance = platform->getProxyAuthenticator()->connectivity()->GetHindrance();
+    CHECK((hindrance == network::Hindrance::Clock) == (certificate == "expired"));
+    CHECK((hindrance == network::Hindrance::Certificate) == (certificate != "expired"));
 }
 
 TEST_CASE("A request says what it was told to say") {

@@ -121,6 +121,20 @@ TEST_CASE("Queries ask for the proxy's password too") {
     Inbox<std::string> questions;
     client->setProxyCredentialsRequestHandler([&](const auto& text) { questions.put(text); });
 
+    const auto sendFile = [&] {
+        const auto path = machine.folder() / "sent";
+        std::ofstream(path) << "bytes";
+        std::string result;
+        const auto query = client->createHttpQuery();
+        query->setUrl(client.address("/hello"));
+        query->setErrorHandler([&](auto error) { result = toString(error); });
+        query->setFinishedHandler([&](bool success) { result += success ? "well" : ""; });
+        query->transferFile(path.string());
+        client.runUntil([&] { return !result.empty(); });
+        return result;
+    };
+    CHECK(sendFile() == "ProxyAuthenticationRequiredError");
+    CHECK(questions.waitFor(1).size() == 1);
     Request first(client), second(client);
     CHECK(client.runUntil([&] { return !first.result.empty() && !second.result.empty(); }));
     CHECK(first.result == "ProxyAuthenticationRequiredError");
@@ -143,6 +157,7 @@ TEST_CASE("Queries ask for the proxy's password too") {
     file->downloadFile((machine.folder() / "file").string());
     CHECK(client.runUntil([&] { return hasCome.has_value(); }));
     CHECK(hasCome == true);
+    CHECK(sendFile() == "well");
     CHECK(questions.values().size() == 1);
 }
 

@@ -34,6 +34,8 @@ public:
 
     void SubmitRequest(const std::string& url, std::shared_ptr<AsyncHTTPRequest> request,
                        HTTPResponseHandler handler);
+    // The proxy that has asked for a login in place of an answer.
+    const std::string& askingProxy() const { return _askingProxy; }
     // Whether a connection to this server is open.
     bool isOpenFor(const std::string& host, std::uint32_t port) const;
 
@@ -46,7 +48,7 @@ private:
 
     void start(Task task);
     void connect(Task task);
-    void onConnected(Task task, const std::string& askingProxy, ITCPSocket::ErrorCode code);
+    void onConnected(Task task, ITCPSocket::ErrorCode code);
     void send(Task task, HTTPExchange::Use use);
     void onResult(Task task, HTTPExchange::Result result);
     bool follow(Task& task, const HTTPExchange::Result& result) const;
@@ -57,6 +59,7 @@ private:
     const std::shared_ptr<HTTPCookieStore> _cookies;
     const bool _makesOwnSockets;
     std::shared_ptr<AsyncTCPSocket> _socket;
+    std::string _askingProxy;
     bool _keepAlive;
 };
 

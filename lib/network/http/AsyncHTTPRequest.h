@@ -1,5 +1,9 @@
 #pragma once
 
+#include <cstdint>
+#include <functional>
+#include <string_view>
+
 #include "network/http/HTTPHeaders.h"
 #include "network/http/IHTTPConnection.h"
 
@@ -25,6 +29,10 @@ public:
     std::string contentType;
     HTTPHeaders headers;
     Bytes body;
+    // Reads the next piece of a body that is too large for the memory. The piece stays valid until the next
+    // call. It is only empty after `streamedSize` bytes.
+    std::function<std::string_view()> readBody;
+    std::int64_t streamedSize = 0;
     unsigned redirectsLeft = 5;
 };
 

@@ -40,10 +40,11 @@ std::string AsyncHTTPRequestData::WriteRequestHead(bool keepAlive, const AsyncHT
     std::ostringstream head;
     head << " HTTP/1.1\r\nHost: " << hostOf(_url) << newLine;
     if (!isConnect) head << "Accept: */*\r\n";
-    if (!request.body.empty()) {
+    if (!request.body.empty() || request.readBody) {
         head << "Content-Type: "
              << (request.contentType.empty() ? "application/octet-stream" : request.contentType) << newLine
-             << "Content-Length: " << request.body.size() << newLine;
+             << "Content-Length: " << (request.readBody ? request.streamedSize : request.body.size())
+             << newLine;
     }
     if (FindHeader(request.headers, "Connection").empty()) head << persistence(keepAlive, isConnect);
 

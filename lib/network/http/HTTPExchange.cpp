@@ -12,6 +12,8 @@ namespace {
 
 // A small body is sent together with the head. A large one would cost a copy.
 constexpr std::size_t smallBody = 16 * 1024;
+// After a file, a server may need some time for its answer.
+constexpr auto longestPause = std::chrono::minutes(5);
 
 } // namespace
 
@@ -27,21 +29,22 @@ HTTPExchange::HTTPExchange(std::shared_ptr<SocketStream> stream, URL url,
       _answer(_url, _request->effectiveMethod()) {}
 
 void HTTPExchange::start(bool keepAlive) {
+    if (_request->readBody) _stream->setLimit(longestPause);
     _head = AsyncHTTPRequestData(_url).WriteRequestHead(keepAlive, *_request, *_cookies);
     const auto& body = _request->body;
-    const bool isWhole = body.size() <= smallBody;
-    if (isWhole) _head.append(body.begin(), body.end());
-    _stream->write(_head.data(), _head.size(),
-                   [self = shared_from_this(), isWhole](const Error& error, auto) {
-                       if (error) return self->onSendingFailed(error);
-                       isWhole ? self->receive() : self->sendBody();
-                   });
+    if (body.size() <= smallBody)
+        _head.append(body.begin(), body.end());
+    else
+        _largeBody = {reinterpret_cast<const char*>(body.data()), body.size()};
+    send(_head);
 }
 
-void HTTPExchange::sendBody() {
-    const auto& body = _request->body;
-    _stream->write(body.data(), body.size(), [self = shared_from_this()](const Error& error, auto) {
-        error ? self->onSendingFailed(error) : self->receive();
+void HTTPExchange::send(std::string_view piece) {
+    if (piece.empty()) return receive();
+    _stream->write(piece.data(), piece.size(), [self = shared_from_this()](const Error& error, auto) {
+        if (error) return self->onSendingFailed(error);
+        self->send(self->_request->readBody ? self->_request->readBody()
+                                            : std::exchange(self->_largeBody, {}));
     });
 }
 

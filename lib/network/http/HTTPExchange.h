@@ -3,6 +3,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <string_view>
 
 #include "network/http/AsyncHTTPResponseData.h"
 
@@ -37,7 +38,8 @@ public:
 private:
     using Error = boost::system::error_code;
 
-    void sendBody();
+    // Sends the piece, and then the rest of the body.
+    void send(std::string_view piece);
     void receive();
     bool isSeen(const Error& error) const;
     void onSendingFailed(const Error& error);
@@ -51,6 +53,7 @@ private:
     const Use _use;
     const Done _done;
     std::string _head;
+    std::string_view _largeBody;
     AsyncHTTPResponseData _answer;
 };
 

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "network/http/HTTPHeaders.h"
 #include "text/NonInitializingBuffer.h"
 
 namespace network {
@@ -59,6 +60,7 @@ public:
     // The value of the first header with this name, in upper or lower case. Empty when there is none.
     virtual std::string GetHeader(const std::string& name) const = 0;
     virtual std::vector<std::string> GetHeaders(const std::string& name) const = 0;
+    virtual const HTTPHeaders& AllHeaders() const = 0;
     // Moves the body out: a second call returns nothing.
     virtual Bytes TakeBody() = 0;
 };

@@ -18,6 +18,7 @@ public:
         }
         return values;
     }
+    const HTTPHeaders& AllHeaders() const override { return _headers; }
     Bytes TakeBody() override { return std::exchange(_body, {}); }
 
 private:

@@ -1,5 +1,7 @@
 #include "network/proxy/NetworkConnectivity.h"
 
+#include "network/URL.h"
+
 namespace network {
 
 void NetworkConnectivity::ResetConnectivityCheck() {
@@ -10,8 +12,10 @@ bool NetworkConnectivity::IsConnected() {
     return !_isOffline && CheckConnected();
 }
 
-Proxies NetworkConnectivity::FindProxy(const std::string& url) {
-    return _proxy.host.empty() ? GetProxyForURL(url) : Proxies{_proxy};
+Proxies NetworkConnectivity::FindProxy(const std::string& address) {
+    if (!_proxy.host.empty()) return {_proxy};
+    URL url;
+    return _useSystemProxy && ParseURL(address, url) ? _search.find(url.scheme, url.host) : Proxies();
 }
 
 void NetworkConnectivity::SetHindrance(Hindrance hindrance) {

@@ -5,16 +5,17 @@
 #include "common/logging/Logger.h"
 #include "network/proxy/INetworkConnectivity.h"
 #include "network/proxy/ProxyPasswords.h"
+#include "network/proxy/ProxySearch.h"
 
 namespace network {
 
-// The part of INetworkConnectivity that does not depend on the system.
+// Finds the proxies that are set, and always expects a network.
 class NetworkConnectivity : public INetworkConnectivity {
 public:
     void ResetConnectivityCheck() override;
     bool IsConnected() override;
     void SetOffline(bool isOffline) override { _isOffline = isOffline; }
-    void SetUseSystemProxy(bool) override {}
+    void SetUseSystemProxy(bool use) override { _useSystemProxy = use; }
     void SetProxy(const Proxy& proxy) override { _proxy = proxy; }
     Proxies FindProxy(const std::string& url) override;
     void SetProxyPasswords(std::shared_ptr<ProxyPasswords> passwords) override {
@@ -26,7 +27,6 @@ public:
     SocketSignals& GetSocketSignals() override { return _signals; }
 
 protected:
-    virtual Proxies GetProxyForURL(const std::string&) { return {}; }
     virtual void RestartConnectivityWindow() {}
     virtual bool CheckConnected() { return true; }
 
@@ -37,6 +37,8 @@ private:
     std::atomic<Hindrance> _hindrance = Hindrance::None;
     SocketSignals _signals;
     Proxy _proxy;
+    bool _useSystemProxy = true;
+    ProxySearch _search;
     std::shared_ptr<ProxyPasswords> _passwords = std::make_shared<ProxyPasswords>();
 };
 

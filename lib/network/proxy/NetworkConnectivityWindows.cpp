@@ -1,6 +1,5 @@
 #include "network/proxy/NetworkConnectivityWindows.h"
 
-#include "network/URL.h"
 #include "windows.h"
 #include "wininet.h"
 
@@ -10,11 +9,6 @@ namespace {
 constexpr auto checkInterval = std::chrono::seconds(5);
 
 } // namespace
-
-Proxies NetworkConnectivityWindows::GetProxyForURL(const std::string& address) {
-    URL url;
-    return _useSystemProxy && ParseURL(address, url) ? _search.find(url.scheme, url.host) : Proxies();
-}
 
 void NetworkConnectivityWindows::RestartConnectivityWindow() {
     _lastCheck = std::chrono::steady_clock::now();

@@ -1,7 +1,5 @@
 #include "network/proxy/ProxyRelay.h"
 
-#include <boost/asio/post.hpp>
-
 #include "network/AsyncService.h"
 #include "network/proxy/INetworkConnectivity.h"
 #include "network/proxy/RelayedConnection.h"
@@ -20,14 +18,13 @@ std::string toAuthorization(const ProxyLogin& login) {
     return "Basic " + conversion::Base64Encode(text.data(), text.size());
 }
 
-void accept(const std::weak_ptr<tcp::acceptor>& weak, const RelayedConnection::Rules& rules) {
-    const auto acceptor = weak.lock();
-    if (!acceptor) return;
+void accept(tcp::acceptor& acceptor, const RelayedConnection::Rules& rules) {
     const auto connection = std::make_shared<RelayedConnection>(rules);
-    acceptor->async_accept(connection->socket(), [=](const boost::system::error_code& error) {
+    acceptor.async_accept(connection->socket(), [=, &acceptor](const boost::system::error_code& error) {
         if (!error) connection->start();
+        const auto next = [=, &acceptor] { accept(acceptor, rules); };
         // A failure can mean that too many files are open. Try again in a second.
-        error ? rules.services.loop->PostDelayed([=] { accept(weak, rules); }, 1000) : accept(weak, rules);
+        error ? rules.services.loop->PostDelayed(next, 1000) : next();
     });
 }
 
@@ -42,30 +39,9 @@ ProxyRelay::ProxyRelay(std::shared_ptr<INetworkConnectivity> connectivity)
 ProxyRelay::~ProxyRelay() {
     _services.loop->IoContext().stop();
     _thread.join();
-    _ports.clear();
+    _acceptors.clear();
     // Operations under way hold the loop, and would never be destroyed.
     _services.loop->Abandon();
-}
-
-RelayPort ProxyRelay::open(const Proxies& proxies) const {
-    const auto& loop = _services.loop;
-    const tcp::endpoint anyPort(boost::asio::ip::address_v4::loopback(), 0);
-    // The acceptor may only be destroyed on the loop's thread.
-    const std::shared_ptr<tcp::acceptor> acceptor(
-        new tcp::acceptor(loop->IoContext()), [loop](tcp::acceptor* ended) {
-            boost::asio::post(loop->IoContext(), [owned = std::unique_ptr<tcp::acceptor>(ended)] {});
-        });
-    boost::system::error_code error;
-    acceptor->open(anyPort.protocol(), error);
-    if (!error) acceptor->bind(anyPort, error);
-    if (!error) acceptor->listen(tcp::acceptor::max_listen_connections, error);
-    if (error) {
-        _services.connectivity->SetHindrance(Hindrance::Proxy);
-        return {};
-    }
-    const auto bytes = std::make_shared<std::atomic<std::int64_t>>(0);
-    accept(acceptor, {_services, _authorization, _login.password, proxies, bytes});
-    return {acceptor->local_endpoint().port(), bytes, acceptor};
 }
 
 std::uint16_t ProxyRelay::portTo(const Proxies& proxies) {
@@ -75,9 +51,23 @@ std::uint16_t ProxyRelay::portTo(const Proxies& proxies) {
         const auto& [user, password] = proxy.login;
         names += proxy.name() + ' ' + proxy.user + ' ' + user + ':' + password + '\n';
     }
-    auto& relayPort = _ports[names];
-    if (relayPort.port == 0) relayPort = open(proxies);
-    return relayPort.port;
+    auto& port = _ports[names];
+    if (port != 0) return port;
+
+    auto& acceptor = _acceptors.emplace_back(_services.loop->IoContext());
+    const tcp::endpoint anyPort(boost::asio::ip::address_v4::loopback(), 0);
+    boost::system::error_code error;
+    acceptor.open(anyPort.protocol(), error);
+    if (!error) acceptor.bind(anyPort, error);
+    if (!error) acceptor.listen(tcp::acceptor::max_listen_connections, error);
+    if (error) {
+        _acceptors.pop_back();
+        _services.connectivity->SetHindrance(Hindrance::Proxy);
+        return 0;
+    }
+    port = acceptor.local_endpoint().port();
+    accept(acceptor, {_services, _authorization, _login.password, proxies});
+    return port;
 }
 
 std::string ProxyRelay::askingProxy(const std::string& realm) const {

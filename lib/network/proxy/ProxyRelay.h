@@ -1,26 +1,19 @@
 #pragma once
 
-#include <atomic>
 #include <cstdint>
+#include <list>
 #include <map>
 #include <memory>
 #include <mutex>
 #include <string>
 #include <thread>
 
+#include <boost/asio/ip/tcp.hpp>
+
 #include "network/proxy/Proxy.h"
 #include "network/socket/AsyncTCPSocket.h"
 
 namespace network {
-
-// A port of this computer on which Qt finds an HTTP proxy. Destroying the last copy closes the port.
-struct RelayPort {
-    // 0 when the computer has no free port. The next attempt tries to open one again.
-    std::uint16_t port = 0;
-    // The number of bytes that the relay has sent on to the servers.
-    std::shared_ptr<std::atomic<std::int64_t>> bytes;
-    std::shared_ptr<void> acceptor;
-};
 
 // An HTTP proxy inside the process, between Qt and the network. It tries several addresses at once, where Qt
 // would wait half a minute for each dead one. It keeps the passwords of the real proxies, which Qt would also
@@ -37,8 +30,8 @@ public:
     ~ProxyRelay();
 
     static constexpr char host[] = "127.0.0.1";
-    RelayPort open(const Proxies& proxies) const;
-    // Returns the same port each time. It stays open as long as the relay lives.
+    // Returns the same port each time. It stays open as long as the relay lives. 0 when the computer has no
+    // free port: the next call tries again.
     std::uint16_t portTo(const Proxies& proxies);
     const ProxyLogin& login() const { return _login; }
     // The login in the form of the header "Proxy-Authorization".
@@ -52,7 +45,8 @@ private:
     const std::string _authorization;
     const SocketServices _services;
     std::mutex _mutex;
-    std::map<std::string, RelayPort> _ports;
+    std::map<std::string, std::uint16_t> _ports;
+    std::list<boost::asio::ip::tcp::acceptor> _acceptors;
     std::thread _thread;
 };
 

@@ -112,8 +112,6 @@ void RelayedConnection::pass(const Stream& from, const Stream& to, Buffer& buffe
                         // No time limit: a slow receiver must slow the sender down.
                         boost::asio::async_write(to->socket(), boost::asio::buffer(buffer.data(), size),
                                                  [=, &buffer](const Error& failure, std::size_t) {
-                                                     if (from == self->_client)
-                                                         *self->_rules.bytesToServers += size;
                                                      failure ? self->end() : self->pass(from, to, buffer);
                                                  });
                     });

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -21,7 +20,6 @@ public:
         // Marks the relay's own questions for a password, so that the client can tell them from a server's.
         std::string secret;
         Proxies proxies;
-        std::shared_ptr<std::atomic<std::int64_t>> bytesToServers;
     };
 
     explicit RelayedConnection(const Rules& rules);

@@ -15,9 +15,8 @@ std::unique_ptr<Context> makeContext() {
     try {
         auto context = std::make_unique<Context>(Context::tls);
         context->set_options(Context::no_compression | Context::no_sslv3);
-        // Failure is harmless: the authorities of the Windows certificate store are still added.
-        boost::system::error_code ignored;
-        context->set_default_verify_paths(ignored);
+        // OpenSSL reads an authority from this folder when it needs it. All of them would take 15 ms.
+        SSL_CTX_set_default_verify_dir(context->native_handle());
         context->set_verify_mode(boost::asio::ssl::verify_peer);
         CertificateStoreManagerWindows().ImportCertificates(context->native_handle());
         return context;

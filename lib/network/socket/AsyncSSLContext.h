@@ -8,8 +8,8 @@ class context;
 
 namespace network {
 
-// The TLS settings of all connections, with the trusted authorities. Reading these takes about 30 ms of
-// processor time, so they are read for the first connection that needs them.
+// The TLS settings of all connections, with the trusted authorities. They are read for the first connection
+// that needs them.
 class AsyncSSLContext final {
 public:
     using Context = boost::asio::ssl::context;

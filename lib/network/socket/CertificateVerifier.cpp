@@ -20,6 +20,7 @@ bool CertificateVerifier::operator()(bool isTrusted, boost::asio::ssl::verify_co
         logger.debug("Verifying %s succeeds", subject.c_str());
     } else {
         logger.warning("Verifying %s fails", subject.c_str());
+        if (isTrusted) X509_STORE_CTX_set_error(store, X509_V_ERR_HOSTNAME_MISMATCH);
     }
     return isAccepted;
 }

@@ -30,6 +30,7 @@ public:
     ~SocketStream();
 
     boost::asio::ip::tcp::socket& socket() { return _socket; }
+    void setLimit(std::chrono::milliseconds limit) { _limit = limit; }
     void connect(const Endpoint& endpoint, Done done);
     void startTLS(boost::asio::ssl::context& context, const std::string& host, Done done);
     bool isSecure() const { return _tls != nullptr; }
@@ -66,7 +67,7 @@ private:
     void read(void* data, std::size_t size, Done done);
     void writeRest(const std::shared_ptr<Writing>& writing);
 
-    const std::chrono::milliseconds _limit;
+    std::chrono::milliseconds _limit;
     boost::asio::ip::tcp::socket _socket;
     // Set to "never" while no operation runs.
     boost::asio::steady_timer _readLimit;
