@@ -69,6 +69,7 @@ std::vector<platform::WindowInfo> SystemInformation::getRunningApplications() co
     std::vector<platform::WindowInfo> windows;
     EnumWindows(
         [](HWND handle, LPARAM list) -> BOOL {
+            if (!IsWindowVisible(handle) || GetParent(handle)) return TRUE;
             constexpr int longest = 4096;
             wchar_t text[longest];
             platform::WindowInfo window;

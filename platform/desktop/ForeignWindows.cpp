@@ -240,6 +240,23 @@ BOOL EnumWindows(WNDENUMPROC visit, LPARAM parameter) {
     return TRUE;
 }
 
+// A minimised window counts as visible. Without a window manager, only visible ones are listed.
+BOOL IsWindowVisible(HWND handle) {
+    constexpr std::uint32_t withdrawn = 0;
+    const auto* const screen = findScreen();
+    if (!screen) return FALSE;
+    const auto state = numbersOf(*screen, toForeignWindow(handle), screen->findAtom("WM_STATE"));
+    return state.empty() || state.front() != withdrawn;
+}
+
+HWND GetParent(HWND handle) {
+    const auto* const screen = findScreen();
+    if (!screen) return nullptr;
+    const auto owner = numbersOf(*screen, toForeignWindow(handle), XCB_ATOM_WM_TRANSIENT_FOR);
+    const bool isOwned = !owner.empty() && owner.front() != XCB_NONE && owner.front() != screen->root();
+    return isOwned ? toHandle(owner.front()) : nullptr;
+}
+
 int GetWindowTextW(HWND handle, LPWSTR text, int size) {
     const auto* const screen = findScreen();
     if (!screen) return 0;

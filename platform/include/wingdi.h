@@ -112,10 +112,13 @@ HWND GetShellWindow();
 // Returns 0 when there is no such window.
 DWORD GetWindowThreadProcessId(HWND window, DWORD* processId);
 
-// Lists the visible windows of all programs until the function returns FALSE. Windows that belong to another
-// window are left out. The functions below accept the listed windows.
+// Lists the windows of all programs until the function returns FALSE. The functions below accept the listed
+// windows.
 using WNDENUMPROC = BOOL (*)(HWND window, LPARAM parameter);
 BOOL EnumWindows(WNDENUMPROC visit, LPARAM parameter);
+BOOL IsWindowVisible(HWND window);
+// The window that a dialog belongs to. Null for all others.
+HWND GetParent(HWND window);
 // Both cut a text that is too long.
 int GetWindowTextW(HWND window, LPWSTR text, int size);
 // For example "xterm.XTerm".

@@ -269,6 +269,9 @@ TEST_CASE("A technician sees what the customer's computer is made of, as other t
     });
     REQUIRE(Installation::waitFor(
         [&] { return outputOf("wmctrl -lp").find(std::to_string(odd.id())) != std::string::npos; }));
+    // A dialog is not an application of its own.
+    outputOf("xprop -id $(xdotool search --name Gr) -f WM_TRANSIENT_FOR 32x -set WM_TRANSIENT_FOR "
+             "$(xdotool search --name Zeilen)");
     client.play("set system-version 6.1.7601");
     client.play("set edition 1");
     client.play("set domain example.org");
@@ -284,6 +287,7 @@ TEST_CASE("A technician sees what the customer's computer is made of, as other t
     const auto windows = view.list("runningApplications");
     INFO(windows);
     CHECK(windows.find("Zeilen") != std::string::npos);
+    CHECK(windows.find("onerror") == std::string::npos);
     CHECK(windows.find(std::string(4000, 'x')) != std::string::npos);
     // A system of 32 bits has one registry where others have two, and is asked for both.
     const auto starts = view.list("startupApplications");
