@@ -12,16 +12,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-std::size_t lengthOf(const fs::path& path) {
-    return text::toWide(path.string()).size();
-}
-
-bool enter(const fs::path& folder) {
-    std::error_code failure;
-    fs::current_path(folder, failure);
-    return !failure;
-}
-
 // A file that is missing counts as deleted. Links are deleted, and not followed.
 bool isDeleted(const fs::path& path) {
     std::error_code failure;
@@ -29,11 +19,11 @@ bool isDeleted(const fs::path& path) {
     return !failure;
 }
 
-void deleteOrPostpone(const fs::path& path, MoveFileFunction fallback) {
+void deleteOrPostpone(const fs::path& path) {
     if (isDeleted(path)) return;
     Sleep(1000);
-    if (!isDeleted(path) && fallback)
-        fallback(text::toWide(path.string()).c_str(), nullptr, MOVEFILE_DELAY_UNTIL_REBOOT);
+    if (!isDeleted(path))
+        MoveFileExW(text::toWide(path.string()).c_str(), nullptr, MOVEFILE_DELAY_UNTIL_REBOOT);
 }
 
 } // namespace
@@ -41,36 +31,16 @@ void deleteOrPostpone(const fs::path& path, MoveFileFunction fallback) {
 fs::path appletBaseFolder() {
     wchar_t localData[MAX_PATH];
     if (!SHGetSpecialFolderPathW(nullptr, localData, CSIDL_LOCAL_APPDATA, FALSE)) return {};
-    const auto folder = fs::path(text::toUtf8(localData)) / "Veyradesk Remote Support Applet";
-    return lengthOf(folder) < MAX_PATH ? folder : fs::path();
+    return fs::path(text::toUtf8(localData)) / "Veyradesk Remote Support Applet";
 }
 
-AppletFolderResult createAppletTempFolder(fs::path& baseFolder, fs::path& tempFolder) {
-    tempFolder.clear();
-    baseFolder = appletBaseFolder();
-    if (!CreateDirectoryW(text::toWide(baseFolder.string()).c_str(), nullptr) &&
-        GetLastError() != ERROR_ALREADY_EXISTS)
-        return AppletFolderResult::NoBaseFolder;
-
+fs::path createAppletTempFolder() {
+    const auto base = appletBaseFolder();
+    if (base.empty()) return {};
+    CreateDirectoryW(text::toWide(base.string()).c_str(), nullptr);
     // The name is new: the next restart may delete a former folder by its name, and would delete this one.
-    const auto folder = baseFolder / ("QDM" + generateRandomString(8) + ".tmp");
-    if (!CreateDirectoryW(text::toWide(folder.string()).c_str(), nullptr))
-        return AppletFolderResult::NoTempFolder;
-    if (enter(folder)) {
-        tempFolder = folder;
-        return AppletFolderResult::Created;
-    }
-    enter(baseFolder);
-    deleteFolderTree(folder, MoveFileExW);
-    return AppletFolderResult::NotEntered;
-}
-
-void deleteFolderTree(const fs::path& path, MoveFileFunction fallback) {
-    constexpr std::size_t longestPath = 257;
-    if (path.empty() || lengthOf(path) > longestPath) return;
-    std::error_code missing;
-    for (const auto& entry : fs::directory_iterator(path, missing)) deleteOrPostpone(entry, fallback);
-    deleteOrPostpone(path, fallback);
+    const auto folder = base / ("QDM" + generateRandomString(8) + ".tmp");
+    return CreateDirectoryW(text::toWide(folder.string()).c_str(), nullptr) ? folder : fs::path();
 }
 
 bool removeFolder(const fs::path& path) {
@@ -84,7 +54,8 @@ bool removeFolder(const fs::path& path) {
             fs::rename(entry, old / entry.path().filename(), missing);
         fs::remove(path, missing);
     }
-    deleteFolderTree(old, MoveFileExW);
+    for (const auto& entry : fs::directory_iterator(old, missing)) deleteOrPostpone(entry);
+    deleteOrPostpone(old);
     return !fs::exists(path, missing);
 }
 

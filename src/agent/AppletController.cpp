@@ -25,16 +25,6 @@ std::string sessionFileFrom(const std::string& answer) {
     return persistence::toJsonText(document) + '\n';
 }
 
-// Makes the folder for a package. The current folder stays the same, since the agent finds its files by it.
-std::filesystem::path makeDestination() {
-    std::error_code ignored;
-    const auto here = std::filesystem::current_path(ignored);
-    std::filesystem::path base, folder;
-    common::util::createAppletTempFolder(base, folder);
-    std::filesystem::current_path(here, ignored);
-    return folder;
-}
-
 } // namespace
 
 AppletController::AppletController(common::IParams& params, std::unique_ptr<common::ITaskQueue> queue,
@@ -84,7 +74,7 @@ void AppletController::cacheApplet(const std::string& binariesUrl, const std::st
 void AppletController::unpack(const std::filesystem::path& package, const std::string& params) {
     auto arguments = L" -regsvc -Salt " + text::quoted(text::toWide(_params.getValue(param::Salt)));
     if (!params.empty()) {
-        const auto destination = makeDestination();
+        const auto destination = common::util::createAppletTempFolder();
         if (destination.empty()) return _logger.error("unable to create destination folder");
         if (!saveParams(destination, params)) return;
         arguments += L" -destination " + text::quoted(text::toWide(destination.string())) + L" -skipParams";

@@ -92,9 +92,9 @@ fs::path findCopy(const IParams& download) {
 
 // Empty for a reason that `error` tells.
 fs::path makeCopy(const fs::path& here, std::error_code& error) {
-    fs::path base, folder;
     error = std::make_error_code(std::errc::no_space_on_device);
-    if (util::createAppletTempFolder(base, folder) != util::AppletFolderResult::Created) return {};
+    const auto folder = util::createAppletTempFolder();
+    if (folder.empty()) return {};
     error = copyPrograms(here, folder);
     // A customer may call because the disk is full. Links take no room.
     if (error) {
@@ -104,7 +104,7 @@ fs::path makeCopy(const fs::path& here, std::error_code& error) {
     const auto session = readFile(here / sessionFile);
     if (!error && replaceFile(folder / sessionFile, session.empty() ? "{}" : session)) return folder;
     if (!error) error = std::make_error_code(std::errc::no_space_on_device);
-    util::deleteFolderTree(folder, nullptr);
+    util::removeFolder(folder);
     return {};
 }
 

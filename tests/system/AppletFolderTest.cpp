@@ -24,18 +24,12 @@ namespace {
 
 namespace fs = std::filesystem;
 
-class CurrentDirectory {
-public:
-    ~CurrentDirectory() { fs::current_path(_before); }
-
-private:
-    const fs::path _before = fs::current_path();
-};
-
-struct AppletFolders {
-    fs::path base = "old", temp = "old";
-    const util::AppletFolderResult result = util::createAppletTempFolder(base, temp);
-};
+// What a removal has had to leave, under its other name.
+fs::path leftOf(const fs::path& folder) {
+    for (const auto& entry : fs::directory_iterator(folder.parent_path()))
+        if (entry.path().filename().string().rfind(folder.filename().string() + ".old-", 0) == 0) return entry;
+    return {};
+}
 
 // Root, too, is then bound by the rights of files.
 void obeyFileRights() {
@@ -50,37 +44,25 @@ void obeyFileRights() {
 
 TEST_CASE("A new client gets a folder of its own, which is no other's and stays") {
     const TestMachine machine;
-    const CurrentDirectory before;
-    const AppletFolders first;
-    REQUIRE(first.result == util::AppletFolderResult::Created);
-    CHECK(first.base.filename() == "Veyradesk Remote Support Applet");
-    CHECK(first.temp.parent_path() == first.base);
-    CHECK(fs::equivalent(fs::current_path(), first.temp));
-    CHECK(fs::status(first.temp).permissions() == fs::perms::owner_all);
+    const auto first = util::createAppletTempFolder();
+    CHECK(first.parent_path() == util::appletBaseFolder());
+    CHECK(first.parent_path().filename() == "Veyradesk Remote Support Applet");
+    CHECK(fs::status(first).permissions() == fs::perms::owner_all);
     // Neither when that has gone: the next restart may still be about to remove it.
     const bool isGone = GENERATE(false, true);
-    if (isGone) fs::remove_all(first.base);
-    CHECK(AppletFolders().temp != first.temp);
+    if (isGone) fs::remove_all(first.parent_path());
+    CHECK(util::createAppletTempFolder() != first);
 }
 
 TEST_CASE("Without a place for the folder there is none") {
     const TestMachine machine;
-    const CurrentDirectory before;
-    SECTION("no folder for all of them") {
-        std::ofstream(machine.folder() / "users") << "in the way";
-        const AppletFolders folders;
-        CHECK(folders.result == util::AppletFolderResult::NoBaseFolder);
-        CHECK(folders.base.empty());
-        CHECK(folders.temp.empty());
-    }
+    SECTION("no folder for all of them") { std::ofstream(machine.folder() / "users") << "in the way"; }
     SECTION("no folder in it") {
-        const auto base = AppletFolders().base;
+        const auto base = util::createAppletTempFolder().parent_path();
         fs::remove_all(base);
         std::ofstream(base) << "in the way";
-        const AppletFolders folders;
-        CHECK(folders.result == util::AppletFolderResult::NoTempFolder);
-        CHECK(folders.temp.empty());
     }
+    CHECK(util::createAppletTempFolder().empty());
 }
 
 TEST_CASE("Deleting a folder goes down into folders, not through links") {
@@ -91,7 +73,7 @@ TEST_CASE("Deleting a folder goes down into folders, not through links") {
     std::ofstream(folder / "appdata" / "logs" / "log") << "log";
     std::ofstream(documents / "letter") << "letter";
     fs::create_directory_symlink(documents, folder / "link");
-    util::deleteFolderTree(folder, nullptr);
+    CHECK(util::removeFolder(folder));
     CHECK_FALSE(fs::exists(folder));
     CHECK(fs::exists(documents / "letter"));
 }
@@ -105,13 +87,14 @@ TEST_CASE("What can't be deleted now is deleted by the next restart") {
     fs::permissions(folder, fs::perms::owner_read | fs::perms::owner_exec);
 
     const auto start = std::chrono::steady_clock::now();
-    util::deleteFolderTree(folder, MoveFileExW);
+    CHECK(util::removeFolder(folder));
     CHECK(std::chrono::steady_clock::now() - start >= std::chrono::seconds(1));
-    CHECK(fs::exists(folder / "locked.dll"));
+    const auto left = leftOf(folder);
+    CHECK(fs::exists(left / "locked.dll"));
 
-    fs::permissions(folder, fs::perms::owner_all);
+    fs::permissions(left, fs::perms::owner_all);
     REQUIRE(std::system((built("tools/machine") + " restart").c_str()) == 0);
-    CHECK_FALSE(fs::exists(folder));
+    CHECK(leftOf(folder).empty());
 }
 
 TEST_CASE("A folder that others write to is removed without what they lead it to") {
