@@ -74,6 +74,31 @@ void deleteSafeModeEntry(const std::wstring& name, ILogger& logger) {
     }
 }
 
+// Ends the processes of the service in this folder. Its process checker may have crashed or hang.
+void forceKillServiceProcesses(const std::filesystem::path& folder) {
+    using helper::ApplicationType;
+    Logger logger("forceKillServiceProcesses");
+    logger.info("Force kill service");
+    const std::wstring names[] = {
+        helper::GetExecutableName(ApplicationType::ProcessChecker),
+        helper::GetExecutableName(ApplicationType::Unattended),
+        helper::GetExecutableName(ApplicationType::UnattendedUi),
+        helper::GetExecutableName(ApplicationType::CustomerAttendedApp),
+        helper::GetExecutableName(ApplicationType::CustomerAttendedAppUi),
+        // The programs of earlier versions.
+        L"OstrelRemoteSupportProcessChecker.exe",
+        L"OstrelRemoteSupportUnattended.exe",
+        L"OstrelRemoteSupportUnattendedUi.exe",
+        helper::GetExecutableName(ApplicationType::LoggerProcess),
+    };
+    for (const auto& wideName : names) {
+        const auto name = text::toUtf8(wideName);
+        if (wts::KillProcessesByPath(folder / name))
+            logger.debug("Running process found. Name: %s", name.c_str());
+    }
+    logger.error("Successfully stopped all processes");
+}
+
 } // namespace
 
 std::wstring getServiceName(helper::ApplicationType type, const IParams* params, bool legacy) {
@@ -223,8 +248,8 @@ bool StopService(const std::wstring& wideName, const std::filesystem::path& fold
     SERVICE_STATUS status{};
     if (QueryServiceStatus(service.get(), &status) && status.dwCurrentState == SERVICE_STOPPED) {
         logger.info("Service has already stopped (name='%s')", name.c_str());
-        // The process checker may have crashed, and its other processes may still run.
-        return forceKillServiceProcesses(folder);
+        forceKillServiceProcesses(folder);
+        return true;
     }
     logger.info("Stopping service: (name='%s')", name.c_str());
     bool isStopped = false;
@@ -253,34 +278,9 @@ bool restartService(const std::wstring& name, const std::filesystem::path& folde
     return StopService(name, folder) && startService(name) == StartResult::Started;
 }
 
-bool forceKillServiceProcesses(const std::filesystem::path& folder) {
-    using helper::ApplicationType;
-    Logger logger("forceKillServiceProcesses");
-    logger.info("Force kill service");
-    const std::wstring names[] = {
-        helper::GetExecutableName(ApplicationType::ProcessChecker),
-        helper::GetExecutableName(ApplicationType::Unattended),
-        helper::GetExecutableName(ApplicationType::UnattendedUi),
-        helper::GetExecutableName(ApplicationType::CustomerAttendedApp),
-        helper::GetExecutableName(ApplicationType::CustomerAttendedAppUi),
-        // The programs of earlier versions.
-        L"OstrelRemoteSupportProcessChecker.exe",
-        L"OstrelRemoteSupportUnattended.exe",
-        L"OstrelRemoteSupportUnattendedUi.exe",
-        helper::GetExecutableName(ApplicationType::LoggerProcess),
-    };
-    for (const auto& wideName : names) {
-        const auto name = text::toUtf8(wideName);
-        if (wts::KillProcessesByPath(folder / name))
-            logger.debug("Running process found. Name: %s", name.c_str());
-    }
-    logger.error("Successfully stopped all processes");
-    return true;
-}
-
-ServiceHandle stopped(const std::wstring& wideName) {
+ServiceHandle stopAndOpen(const std::wstring& wideName) {
     constexpr int polls = 11;
-    Logger logger("stopped");
+    Logger logger("stopAndOpen");
     const auto name = text::toUtf8(wideName);
     const auto manager = openManager();
     ServiceHandle service(manager ? OpenServiceW(manager.get(), wideName.c_str(), SERVICE_ALL_ACCESS)
@@ -309,7 +309,7 @@ ServiceHandle stopped(const std::wstring& wideName) {
 void stopAndDeleteService(const std::wstring& name) {
     Logger logger("stopAndDeleteService");
     logger.info("stop and remove service entry");
-    const auto service = stopped(name);
+    const auto service = stopAndOpen(name);
     if (!service) return;
     deleteService(service.get(), text::toUtf8(name).c_str(), logger);
     deleteSafeModeEntry(name, logger);
@@ -347,7 +347,7 @@ bool reserveControls(SC_HANDLE service) {
     return SetServiceObjectSecurity(service, DACL_SECURITY_INFORMATION, &descriptor);
 }
 
-bool ServiceMessageSender(const std::wstring& wideName, int control) {
+bool ServiceMessageSender(const std::wstring& wideName, CustomControl control) {
     Logger logger("ServiceMessageSender");
     const auto manager = openManager();
     if (!manager) {
@@ -361,8 +361,9 @@ bool ServiceMessageSender(const std::wstring& wideName, int control) {
         return false;
     }
     SERVICE_STATUS status{};
-    if (ControlService(service.get(), static_cast<DWORD>(control), &status)) return true;
-    logger.error("Sending service control message %d failed, with error code %u", control, GetLastError());
+    const auto code = static_cast<DWORD>(control);
+    if (ControlService(service.get(), code, &status)) return true;
+    logger.error("Sending service control message %u failed, with error code %u", code, GetLastError());
     return false;
 }
 

@@ -52,7 +52,7 @@ void uninstall(common::Params& params, common::Logger& logger) {
         using common::serviceutils::CustomControl;
         const auto control =
             isFromPackage ? CustomControl::MsiUninstallYourself : CustomControl::UninstallYourself;
-        if (common::serviceutils::ServiceMessageSender(service, static_cast<int>(control))) return;
+        if (common::serviceutils::ServiceMessageSender(service, control)) return;
     }
     logger.info("Unattended service not running, doing manual cleanup");
     if (!isFromPackage) common::util::removePackage(params);

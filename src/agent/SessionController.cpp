@@ -11,7 +11,6 @@
 #include "common/logging/TelemetryTags.h"
 #include "common/params/Parameters.h"
 #include "deployment/Settings.h"
-#include "system/CustomControlMessage.h"
 #include "system/Sessions.h"
 #include "text/Base64.h"
 #include "text/Random.h"
@@ -68,21 +67,13 @@ SessionController::SessionController(common::ITaskScheduler& scheduler, common::
     _helpers.runner->setReferencePublicKeyHash({});
     _ipcController.addObserver(this);
     using namespace common::events;
-    _subscriptions.push_back(
-        subscribeWithLast<IncomingCustomControlMessage>([this](const IncomingCustomControlMessage& event) {
-            using Control = processchecker::CustomControlMessage;
-            const auto control = static_cast<Control>(event.index);
-            _logger.debug("Custom service control message arrived: %s", toString(control));
-            if (control == Control::UninstallYourself) return uninstall();
-            _logger.warning("Unhandled custom service control message: %s", toString(control));
-        }));
-    _subscriptions.push_back(subscribeWithLast<LogonSessionChangeEvent>(
-        [this](const LogonSessionChangeEvent& event) { handleSessionChangeEvent(event.change); }));
+    _sessionChanges = subscribeWithLast<LogonSessionChangeEvent>(
+        [this](const LogonSessionChangeEvent& event) { handleSessionChangeEvent(event.change); });
     buildConnectionHeader();
 }
 
 SessionController::~SessionController() {
-    _subscriptions.clear();
+    _sessionChanges.disconnect();
     _ipcController.removeObserver(this);
     _connectionController->setDelegate(nullptr);
     _helpers.modules->setDelegate(nullptr);

@@ -3,7 +3,6 @@
 #include <chrono>
 #include <memory>
 #include <string>
-#include <vector>
 
 #include "agent/DeviceReporter.h"
 #include "agent/IApiEndpointCalls.h"
@@ -119,7 +118,7 @@ private:
     SessionRequests _requests;
     SelfUpdate _update;
     interprocess::IpcMessageHandlers _messages;
-    std::vector<common::events::IEventBus::Connection> _subscriptions;
+    common::events::IEventBus::Connection _sessionChanges;
 
     common::UnattendedStopReasonType _stopReason = common::UnattendedStopReasonType::None;
     bool _hasEnded = false;

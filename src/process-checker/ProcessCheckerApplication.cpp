@@ -15,7 +15,6 @@
 #include "system/ProcessState.h"
 #include "system/RestartAfterReboot.h"
 #include "system/ServiceRegistration.h"
-#include "system/Services.h"
 #include "system/Sessions.h"
 #include "text/Text.h"
 
@@ -112,7 +111,7 @@ bool ProcessCheckerApplication::start() {
         }));
     _subscriptions.push_back(
         subscribeTo<IncomingCustomControlMessage>([this](const IncomingCustomControlMessage& event) {
-            handleCustomControlMessage(static_cast<CustomControlMessage>(event.index));
+            handleCustomControlMessage(static_cast<common::serviceutils::CustomControl>(event.control));
         }));
     // Nothing runs yet, so this starts the main process.
     raise(Event::MainApplicationStopped);

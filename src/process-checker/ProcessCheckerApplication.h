@@ -17,8 +17,8 @@
 #include "process-checker/ProcessApplicationState.h"
 #include "system/ApplicationBundle.h"
 #include "system/CtrlAltDelSender.h"
-#include "system/CustomControlMessage.h"
 #include "system/ProcessEnd.h"
+#include "system/Services.h"
 
 namespace solvane::processchecker {
 
@@ -90,7 +90,7 @@ private:
     void onUpdate(const interprocess::ipcmessages::UpdateStatusChanged& update);
     void obey(const interprocess::ipcmessages::DiagCommand& command);
     void handleSessionChangeEvent(common::SessionChangeEvent change);
-    void handleCustomControlMessage(CustomControlMessage message);
+    void handleCustomControlMessage(common::serviceutils::CustomControl control);
     void decideRemoval();
 
     // Called every ten seconds while this main process runs. False once it has ended.

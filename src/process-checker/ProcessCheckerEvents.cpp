@@ -13,8 +13,10 @@
 #include "process-checker/ProcessCheckerApplication.h"
 #include "system/AgentPrograms.h"
 #include "system/Cleanup.h"
+#include "text/NameOf.h"
 
 using common::SessionChangeEvent;
+using common::serviceutils::CustomControl;
 using helper::ApplicationType;
 using namespace interprocess::ipcmessages;
 
@@ -170,15 +172,17 @@ void ProcessCheckerApplication::handleSessionChangeEvent(SessionChangeEvent chan
     }
 }
 
-void ProcessCheckerApplication::handleCustomControlMessage(CustomControlMessage message) {
-    _logger.debug("Custom service control message arrived: %s", toString(message));
-    switch (message) {
-        case CustomControlMessage::SendCtrlAltDel:
+void ProcessCheckerApplication::handleCustomControlMessage(CustomControl control) {
+    constexpr const char* names[] = {"SendCtrlAltDel", "UninstallYourself", "MsiUninstallYourself"};
+    _logger.debug("Custom service control message arrived: %s",
+                  text::nameOf(static_cast<DWORD>(control) - SERVICE_CONTROL_USER, names));
+    switch (control) {
+        case CustomControl::SendCtrlAltDel:
             return _ctrlAltDelSender.send();
-        case CustomControlMessage::MsiUninstallYourself:
+        case CustomControl::MsiUninstallYourself:
             _msiUninstall = true;
             [[fallthrough]];
-        case CustomControlMessage::UninstallYourself:
+        case CustomControl::UninstallYourself:
             if (!isAgent()) return;
             decideRemoval();
             tellMain(CustomerUninstallRequest{}, true);

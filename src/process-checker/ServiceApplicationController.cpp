@@ -145,7 +145,7 @@ bool ServiceApplicationController::createAndStartService() {
         const auto own = common::util::findAgentsService(common::util::getModuleDirectory(),
                                                          _params.getValue(param::CompanyId));
         if (!own.empty()) _serviceName = own;
-        common::serviceutils::stopped(_serviceName);
+        common::serviceutils::stopAndOpen(_serviceName);
     }
 
     const auto here = common::util::getModuleDirectory();

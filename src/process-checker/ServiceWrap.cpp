@@ -145,8 +145,7 @@ void ServiceWrap::handleControl(DWORD control, DWORD eventType, DWORD session) {
         case static_cast<DWORD>(CustomControl::UninstallYourself):
         case static_cast<DWORD>(CustomControl::MsiUninstallYourself):
             common::events::EventBus::instance().post(
-                std::make_shared<common::events::IncomingCustomControlMessage>(
-                    static_cast<std::int32_t>(control - SERVICE_CONTROL_USER)));
+                std::make_shared<common::events::IncomingCustomControlMessage>(control));
             break;
     }
     sendStatus();

@@ -14,8 +14,7 @@ namespace {
 // The process checker is a Windows service, and may open the page.
 void askService(const common::IParams& params) {
     using namespace common::serviceutils;
-    ServiceMessageSender(text::toWide(params.getValue(param::ServiceName)),
-                         static_cast<int>(CustomControl::SendCtrlAltDel));
+    ServiceMessageSender(text::toWide(params.getValue(param::ServiceName)), CustomControl::SendCtrlAltDel);
 }
 
 // LogonUI.exe draws the lock screen as well.

@@ -68,7 +68,7 @@ struct Customer : Installation {
         });
     }
 
-    static bool control(int code) {
+    static bool control(CustomControl code) {
         const ActAs administrator(platform::systemIdentity());
         return common::serviceutils::ServiceMessageSender(serviceName, code);
     }
@@ -144,7 +144,7 @@ TEST_CASE("One start registers the client, and its service brings and ends the r
     CHECK_FALSE(obeysUsers(serviceName));
     client.waitForExit(client.start("VeyradeskTools32.exe", {"-CtrlAltDel"}));
     CHECK_FALSE(contains(client.play("journal"), "Ctrl+Alt+Del"));
-    CHECK(Customer::control(static_cast<int>(CustomControl::SendCtrlAltDel)));
+    CHECK(Customer::control(CustomControl::SendCtrlAltDel));
     CHECK(Installation::waitFor([&] { return contains(client.play("journal"), "Ctrl+Alt+Del"); }));
     CHECK(Installation::waitFor(
         [&] { return !contains(client.play("registry HKLM/SOFTWARE/Microsoft/Windows"), "SoftwareSAS"); }));
@@ -386,8 +386,8 @@ TEST_CASE("An agent's service bears the name of its company, and goes with the a
     CHECK_FALSE(obeysUsers(L"VDKRemoteSupport_1234567"));
     {
         const ActAs administrator(platform::systemIdentity());
-        REQUIRE(common::serviceutils::ServiceMessageSender(
-            L"VDKRemoteSupport_1234567", static_cast<int>(CustomControl::UninstallYourself)));
+        REQUIRE(common::serviceutils::ServiceMessageSender(L"VDKRemoteSupport_1234567",
+                                                           CustomControl::UninstallYourself));
     }
     CHECK(Installation::waitFor([&] { return !std::filesystem::exists(client.folder()); }));
     CHECK(client.running(agent).empty());

@@ -184,8 +184,8 @@ TEST_CASE("A computer is within reach from the installation of its agent on, wha
     {
         const ActAs administrator(platform::systemIdentity());
         using common::serviceutils::CustomControl;
-        REQUIRE(common::serviceutils::ServiceMessageSender(
-            L"VDKRemoteSupport_1002", static_cast<int>(CustomControl::UninstallYourself)));
+        REQUIRE(common::serviceutils::ServiceMessageSender(L"VDKRemoteSupport_1002",
+                                                           CustomControl::UninstallYourself));
     }
     CHECK(Installation::waitFor([&] { return reach.service.tell("devices").empty(); }));
     CHECK(Installation::waitFor([&] { return !std::filesystem::exists(reach.folder("1002")); }));

@@ -95,13 +95,13 @@ TEST_CASE("A service is started, signalled, restarted and stopped by its name") 
     CHECK(startService(L"One") == StartResult::Started);
     CHECK(machine.waitFor([] { return isServiceRunning(L"One"); }));
     CHECK(startService(L"One") == StartResult::Failed);
-    CHECK(ServiceMessageSender(L"One", static_cast<int>(CustomControl::UninstallYourself)));
-    CHECK_FALSE(ServiceMessageSender(L"Two", 129));
+    CHECK(ServiceMessageSender(L"One", CustomControl::UninstallYourself));
+    CHECK_FALSE(ServiceMessageSender(L"Two", CustomControl::UninstallYourself));
 
     CHECK(restartService(L"One", machine.folder()));
     CHECK(machine.waitFor([] { return isServiceRunning(L"One"); }));
     CHECK(StopService(L"One", machine.folder()));
-    CHECK_FALSE(ServiceMessageSender(L"One", 129));
+    CHECK_FALSE(ServiceMessageSender(L"One", CustomControl::UninstallYourself));
     CHECK(machine.notes(L"One", 7) == std::vector<std::string>{"main [One]", "control 129", "control 1",
                                                                "stopped", "main [One]", "control 1",
                                                                "stopped"});

@@ -36,11 +36,11 @@ struct LogonSessionChangeEvent final : Event<0> {
     const std::uint32_t session;
 };
 
-// A control code of the client that the Windows service has received, less 128.
+// The Windows service has received a control code of the client's own.
 struct IncomingCustomControlMessage final : Event<1> {
-    explicit IncomingCustomControlMessage(std::int32_t index) : index(index) {}
+    explicit IncomingCustomControlMessage(std::uint32_t control) : control(control) {}
 
-    const std::int32_t index;
+    const std::uint32_t control;
 };
 
 } // namespace events
