@@ -41,9 +41,9 @@ namespace {
 constexpr char program[] = "agent-helpers.exe";
 
 struct Terminal final : common::ILoggerSink {
-    Terminal() : ILoggerSink("terminal") { minimumLevel = common::ILogger::Level::Info; }
+    Terminal() : ILoggerSink("terminal") {}
     void write(const common::LogRecord& record, int) override {
-        if (record.level < *minimumLevel) return;
+        if (record.level < common::ILogger::Level::Info) return;
         std::printf("%-31s %s\n", record.facility.c_str(), record.message.c_str());
         std::fflush(stdout);
     }

@@ -10,12 +10,11 @@ LocalSocketLogSink::LocalSocketLogSink(std::shared_ptr<LocalSocketMessageEngine>
       _engine(std::move(engine)),
       _defaultSessionId(std::move(defaultSessionId)) {
     level = ILogger::Level::Debug;
-    minimumLevel = ILogger::Level::Debug;
     takesLines = false;
 }
 
 void LocalSocketLogSink::write(const LogRecord& record, int) {
-    if (record.level < *minimumLevel || record.metric.tag.empty()) return;
+    if (record.metric.tag.empty()) return;
     const LogEvent event(record, sessionId.empty() ? _defaultSessionId : sessionId);
     if (const auto json = event.toJsonText()) _engine->send(*json);
 }

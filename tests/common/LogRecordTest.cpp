@@ -19,7 +19,6 @@ LogRecord sample() {
     tzset();
     LogRecord record;
     record.epochMillis = 1714996987045;
-    record.time = record.epochMillis * 10'000;
     record.processId = "4312";
     record.threadId = "6700";
     record.app = "UI";
@@ -39,7 +38,7 @@ TEST_CASE("a line has its columns where readers of log files expect them") {
 
     record.isMainThread = true;
     record.level = ILogger::Level::Info;
-    record.time -= 38 * 10'000;
+    record.epochMillis -= 38;
     record.app = "TenLetters";
     record.facility = "even";
     CHECK(record.toLine(23) ==

@@ -270,13 +270,13 @@ TEST_CASE("a record that comes as JSON keeps its own origin") {
     REQUIRE(records.size() == 2);
     CHECK(records[0].app == "Ui");
     CHECK(records[0].processId == "7");
-    CHECK(records[0].time == 17149969870450000);
+    CHECK(records[0].epochMillis == 1714996987045);
     CHECK(records[0].threadId == "255");
     CHECK(records[0].level == ILogger::Level::Error);
     CHECK(records[0].facility == "Dialog");
     CHECK(records[0].message == "a\\b");
     CHECK(records[1].facility.empty());
-    CHECK(records[1].time == 0);
+    CHECK(records[1].epochMillis == 0);
 }
 
 TEST_CASE("a failed assertion is a line in the log, and the program goes on") {

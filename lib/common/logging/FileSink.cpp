@@ -70,16 +70,12 @@ FileSink::FileSink(fs::path path) : ILoggerSink("FileSink"), _path(std::move(pat
 }
 
 void FileSink::write(const LogRecord& record, int facilityWidth) {
-    append(formatLine(record, facilityWidth) + '\n');
+    append(record.toLine(facilityWidth) + '\n');
 }
 
 void FileSink::onAdded() {
     append("\n\n");
     flush();
-}
-
-std::string FileSink::formatLine(const LogRecord& record, int facilityWidth) {
-    return record.toLine(facilityWidth);
 }
 
 void FileSink::append(std::string_view text) {

@@ -12,7 +12,7 @@ namespace common {
 // move or delete it.
 //
 // A long file is renamed: Ui.log becomes Ui_0001.log. Only the latest stay.
-class FileSink : public ILoggerSink {
+class FileSink final : public ILoggerSink {
 public:
     // Renames the last run's file when it is longer than `rotationSize`.
     explicit FileSink(std::filesystem::path path);
@@ -21,8 +21,6 @@ public:
     void flush() override;
     // Writes two empty lines between the runs of a process.
     void onAdded() override;
-
-    virtual std::string formatLine(const LogRecord& record, int facilityWidth);
 
     static constexpr std::uint32_t rotationSize = 1024 * 1024;
     // The file of one run may become longer than that.

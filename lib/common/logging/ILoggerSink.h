@@ -30,8 +30,6 @@ public:
     std::string sessionId;
     // The sink gets records of this level even when the process's level would drop them. It can't drop more.
     std::optional<ILogger::Level> level;
-    // The lowest level that the sink takes. It checks that itself in `write`.
-    std::optional<ILogger::Level> minimumLevel;
     // Returns false for a sink of telemetry, which gets no ordinary lines.
     bool takesLines = true;
 };

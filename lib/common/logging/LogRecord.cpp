@@ -35,7 +35,7 @@ std::string LogRecord::toLine(int facilityWidth) const {
 
     std::string line;
     line.reserve(128 + message.size());
-    line.append("[ ").append(util::formatLocalTime(time / 10'000, "%Y-%m-%d %H:%M:%S"));
+    line.append("[ ").append(util::formatLocalTime(epochMillis, "%Y-%m-%d %H:%M:%S"));
     line.append(" ][ ").append(processId).append(" ][ ");
     appendThread(line, *this);
     line.append(" ][ ").append(levelName).append(levelName.size() < 7 ? 7 - levelName.size() : 0, ' ');

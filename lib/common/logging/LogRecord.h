@@ -16,8 +16,7 @@ struct LogRecord {
 
     std::string app;
     std::string processId;
-    // In units of 100 ns since 1970, in UTC.
-    std::int64_t time = 0;
+    // Since 1970, in UTC.
     std::int64_t epochMillis = 0;
     std::string threadId;
     bool isMainThread = false;

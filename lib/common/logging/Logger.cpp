@@ -5,11 +5,11 @@
 #include <cstring>
 #include <deque>
 #include <functional>
-#include <limits>
 #include <mutex>
 #include <utility>
 #include <vector>
 
+#include "common/Clock.h"
 #include "common/ParseJson.h"
 #include "common/logging/ILoggerSink.h"
 #include "common/logging/LogFlusher.h"
@@ -25,8 +25,6 @@ namespace common {
 namespace {
 
 constexpr int facilityWidth = 23;
-constexpr std::int64_t ticksPerMilli = 10'000;
-constexpr auto maximumEpochMillis = std::numeric_limits<std::int64_t>::max() / ticksPerMilli;
 
 // Keeps the first records above Trace for later sinks.
 class EarlyRecords {
@@ -105,17 +103,11 @@ DWORD currentThread() {
     return id;
 }
 
-std::int64_t currentTime() {
-    using Ticks = std::chrono::duration<std::int64_t, std::ratio<1, 10'000'000>>;
-    return std::chrono::duration_cast<Ticks>(std::chrono::system_clock::now().time_since_epoch()).count();
-}
-
 LogRecord makeRecord(const LogCall& call) {
     LogRecord record;
     record.app = *core().application.load();
     record.processId = core().processId;
-    record.time = call.time;
-    record.epochMillis = call.time / ticksPerMilli;
+    record.epochMillis = call.epochMillis;
     record.threadId = std::to_string(call.threadId);
     record.isMainThread = call.threadId == core().mainThread;
     record.level = call.level;
@@ -232,7 +224,7 @@ void Logger::flush() {
     batch.forEach(std::cref(deliver));
     if (batch.lost() > 0) {
         const auto message = std::to_string(batch.lost()) + " records were lost: the log can't keep up";
-        deliver(LogCall{currentTime(), currentThread(), Level::Warning, "Logger", message});
+        deliver(LogCall{util::getCurrentTimeMillis(), currentThread(), Level::Warning, "Logger", message});
     }
     core().queue.recycle(std::move(batch));
 }
@@ -273,19 +265,18 @@ void Logger::logJson(const std::string& json) {
         .read("_level", level)
         .read("_facility", record.facility)
         .read("_message", record.message);
-    if (!reader.ok() || record.epochMillis < 0 || record.epochMillis > maximumEpochMillis) return;
+    if (!reader.ok() || record.epochMillis < 0) return;
     for (auto* text : {&record.app, &record.processId, &record.threadId, &record.facility, &record.message}) {
         text->resize(std::strlen(text->c_str()));
     }
     record.level = static_cast<Level>(level);
-    record.time = record.epochMillis * ticksPerMilli;
     enqueue(std::move(record));
 }
 
 void Logger::log(const Level& level, const std::string& facility, const std::string& message,
                  metrics::Metric metric) {
     // A message ends at its first NUL.
-    const LogCall call{currentTime(), currentThread(), level, facility, message.c_str()};
+    const LogCall call{util::getCurrentTimeMillis(), currentThread(), level, facility, message.c_str()};
     if (metric.tag.empty()) {
         enqueue(call);
     } else {

@@ -33,7 +33,7 @@ RecordQueue::Need RecordQueue::push(const LogCall& call, bool isWanted) {
     const auto size = sizeof(Batch::Entry) + call.facility.size() + call.message.size();
     return pushSized(size, maximumBytes, isWanted, [&](Batch& batch) {
         batch._texts.append(call.facility).append(call.message);
-        batch._entries.push_back({call.time, call.threadId, call.level,
+        batch._entries.push_back({call.epochMillis, call.threadId, call.level,
                                   static_cast<std::uint32_t>(call.facility.size()),
                                   static_cast<std::uint32_t>(call.message.size()), false});
     });

@@ -14,8 +14,7 @@ namespace common {
 
 // A log call as its thread leaves it. The delivery adds the rest, so that a log call takes little time.
 struct LogCall {
-    // As in LogRecord.
-    std::int64_t time;
+    std::int64_t epochMillis;
     std::uint32_t threadId;
     ILogger::Level level;
     std::string_view facility;
@@ -43,7 +42,7 @@ public:
                 const std::string_view facility(text, entry.facilityLength);
                 const std::string_view message(text + entry.facilityLength, entry.messageLength);
                 text += entry.facilityLength + entry.messageLength;
-                visit(LogCall{entry.time, entry.threadId, entry.level, facility, message});
+                visit(LogCall{entry.epochMillis, entry.threadId, entry.level, facility, message});
             }
         }
         // The number of records for which there was no room.
@@ -53,7 +52,7 @@ public:
         friend class RecordQueue;
 
         struct Entry {
-            std::int64_t time;
+            std::int64_t epochMillis;
             std::uint32_t threadId;
             ILogger::Level level;
             std::uint32_t facilityLength;
