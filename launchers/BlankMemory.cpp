@@ -1,8 +1,7 @@
-// What a process gives back of its memory is blank. A password or a key passes through many hands on its way:
-// those of TLS, of Qt, of messages and JSON. Each keeps a copy for a moment, and hardly one wipes it, so it
+// Overwrites all memory that a process frees. TLS, Qt, messages and JSON make copies of a password, which
 // would stay readable until the memory is used again.
 //
-// The libraries take these two functions from the program, as the C library lets them.
+// The C library lets a program replace these two functions for all its libraries.
 
 #include <malloc.h>
 
@@ -32,7 +31,7 @@ extern "C" void free(void* memory) {
     __libc_free(memory);
 }
 
-// Moves what grows by itself, so that nothing stays behind in the old place.
+// The C library would leave the content in the old place.
 extern "C" void* realloc(void* memory, std::size_t size) {
     const auto room = secretRoom(memory);
     if (room == 0 || size == 0) return __libc_realloc(memory, size);

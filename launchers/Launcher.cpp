@@ -15,10 +15,10 @@
 
 namespace {
 
-// They are meant for other programs of the signed-in user, and somebody else may have set them: a technician.
-// They would say what the client's windows look like, who sees them and clicks there, and which code is
-// loaded beside it.
-void forgetOthersWishes() {
+// Qt and OpenSSL read these variables of the user. They name libraries to load, and the screen for the
+// windows. A standard user could run code in a process with more rights, and a technician could click the
+// windows elsewhere.
+void clearLibraryVariables() {
     std::vector<std::string> names;
     for (char** entry = environ; *entry; ++entry) {
         const std::string_view variable(*entry);
@@ -33,7 +33,7 @@ void forgetOthersWishes() {
 } // namespace
 
 int main() {
-    forgetOthersWishes();
+    clearLibraryVariables();
     // By its whole path: a search would find other files first.
     const auto folder = std::filesystem::read_symlink("/proc/self/exe").parent_path();
     const auto library = folder / "libVeyradeskRemoteSupport.so";

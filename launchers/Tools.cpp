@@ -21,7 +21,7 @@
 
 namespace {
 
-// The credential provider gets the user and the password, and signs him in or unlocks his screen.
+// The credential provider signs the user in with this password, or unlocks the screen.
 bool injectCredentials(common::IParamsLayer& params) {
     auto computer = std::make_unique<common::ComputerParams>();
     computer->setValue(param::HostId, common::computeHostId());
@@ -43,7 +43,7 @@ bool injectCredentials(common::IParamsLayer& params) {
 } // namespace
 
 int main() try {
-    // Its settings can name libraries to load, from a folder that others may be able to make.
+    // OpenSSL's configuration file can name libraries to load, and a standard user may be able to write it.
     OPENSSL_init_crypto(OPENSSL_INIT_NO_LOAD_CONFIG, nullptr);
     common::Params params;
     params.addLayer(common::CommandLineParams::create(common::util::getCommandLineArguments()), 1);

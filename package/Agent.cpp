@@ -19,6 +19,7 @@
 #include "system/AgentPrograms.h"
 #include "system/AppletFolder.h"
 #include "system/Cleanup.h"
+#include "system/CredentialProviderInstaller.h"
 #include "system/FileLock.h"
 #include "system/ProcessState.h"
 #include "system/ProgramStart.h"
@@ -156,8 +157,7 @@ void clear(const std::string& company, const fs::path& folder) {
     const auto service = common::util::findAgentsService(folder);
     if (!service.empty()) common::serviceutils::stopAndDeleteService(service);
     common::util::removeFolder(folder);
-    common::MemoryParams none;
-    common::util::removeCredentialProvider(none);
+    common::CredentialProviderInstaller().uninstall();
     common::RegistryParams(common::util::agentKey(company),
                            std::make_unique<common::Logger>("RegistryParams"),
                            common::IParams::AccessLevel::ReadWrite)

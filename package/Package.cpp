@@ -12,6 +12,7 @@
 #include "common/Folders.h"
 #include "common/logging/Logger.h"
 #include "common/params/CommandLineParams.h"
+#include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
 #include "system/ProcessState.h"
 #include "system/ProgramStart.h"
@@ -35,13 +36,11 @@ int runElevated(const std::vector<std::string>& arguments) {
 }
 
 int obey(const common::IParams& params) {
-    const auto service = text::toWide(params.getValue(param::serviceId));
-    const auto folder = params.getValue(param::wd);
     try {
         if (params.hasValue(param::settings)) {
             package::install(params.getValue(param::settings), params);
         } else {
-            package::update(service, folder);
+            package::update(text::toWide(params.getValue(param::serviceId)), params.getValue(param::wd));
         }
         return 0;
     } catch (const std::exception& failure) {
@@ -73,7 +72,7 @@ int package::run() {
     common::Logger::flush();
     // The agent's logger process sends this file to the servers.
     const std::filesystem::path folder = params.getValue(param::wd);
-    if (isUpdate && std::filesystem::exists(folder / "unattended.json")) log->write(folder / "service");
+    if (isUpdate && std::filesystem::exists(folder / common::agentFile)) log->write(folder / "service");
     common::Logger::shutdown();
     return result;
 }

@@ -18,7 +18,7 @@ public:
         auto file = openFile("params.json", common::IParams::AccessLevel::ReadWrite);
         file->setValues(keys(param::Title.name));
         openFile("mandatory.json", common::IParams::AccessLevel::ReadWrite)
-            ->setValues(keys(param::Product.name));
+            ->setValues(keys(param::GroupId.name));
 
         auto computer = std::make_unique<common::ComputerParams>();
         computer->setValue(param::HostId, "0123456789abcdef");
@@ -69,7 +69,7 @@ void writeValue(benchmark::State& state) {
 
 BENCHMARK_CAPTURE(readValue, from_the_command_line, param::WorkFolder);
 BENCHMARK_CAPTURE(readValue, from_the_parameter_file, param::Title);
-BENCHMARK_CAPTURE(readValue, from_the_lowest_layer, param::Product);
+BENCHMARK_CAPTURE(readValue, from_the_lowest_layer, param::GroupId);
 BENCHMARK_CAPTURE(readValue, from_no_layer, param::PinCode);
 BENCHMARK(readFlag);
 BENCHMARK(writeValue);

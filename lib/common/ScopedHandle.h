@@ -24,11 +24,6 @@ public:
         if (isValid()) CloseHandle(_handle);
         _handle = handle;
     }
-    HANDLE release() {
-        const HANDLE handle = _handle;
-        _handle = nullptr;
-        return handle;
-    }
 
 private:
     HANDLE _handle = nullptr;

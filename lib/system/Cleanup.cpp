@@ -63,12 +63,6 @@ bool removeAsOwner(const std::filesystem::path& folder) {
 
 } // namespace
 
-void removeCredentialProvider(IParams& params) {
-    CredentialProviderInstaller(params, std::make_unique<Logger>("CredentialProvider"),
-                                CredentialProviderInstaller::createMutex())
-        .uninstall();
-}
-
 // A ping waits for a second after each answer but the last. The interpreter removes the outer quotes only.
 std::wstring commandRemoving(const std::filesystem::path& folder) {
     const auto name = text::quoted(text::toWide(folder.string()));
@@ -113,7 +107,7 @@ void removeInstallation(IParams& params, bool isAgent) {
     if (isAgent) removeRegistryEntries(params.getValue(param::CompanyId), logger);
     // Until then, Windows starts the service again when this process is killed.
     removeStarts();
-    if (isAgent) removeCredentialProvider(params);
+    if (isAgent) CredentialProviderInstaller().uninstall();
     if (params.getBool(param::NoDel, false)) {
         // The agent may be installed again with these files.
         std::error_code missing;

@@ -12,8 +12,9 @@ namespace common::util {
 // The command that deletes a folder. It tries several times: a program can't be deleted while it runs.
 std::wstring commandRemoving(const std::filesystem::path& folder);
 
-// For a main process that ends for good, unless "NoDel" is set. When a session's client has become a service,
-// this also removes its first folder, as the user.
+// For a main process that ends for good, unless "NoDel" is set. In user mode, this removes the client. With a
+// Windows service, the process checker does that, and this removes only the session's first folder, as the
+// user.
 void cleanUpApplicationFiles(IParams& params, bool isAgent);
 
 // For a process with an administrator's rights: ends all other programs of the folder, and removes the folder
@@ -27,7 +28,5 @@ void removeStarts();
 // The name of the service of the agent in a folder, or empty. The company must be part of the name: a service
 // with another company's name removes itself.
 std::wstring findAgentsService(const std::filesystem::path& folder, const std::string& company = {});
-// Removes the provider from the logon screen, unless another company's agent needs it.
-void removeCredentialProvider(IParams& params);
 
 } // namespace common::util

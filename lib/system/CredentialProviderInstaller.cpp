@@ -2,14 +2,13 @@
 
 #include <algorithm>
 
+#include "common/AccessList.h"
 #include "common/RegKey.h"
-#include "common/params/Parameters.h"
 #include "system/AgentPrograms.h"
 #include "system/Computer.h"
 #include "system/FileVersion.h"
 #include "system/ProgramStart.h"
 #include "system/Services.h"
-#include "system/Users.h"
 #include "text/Text.h"
 
 namespace common {
@@ -104,15 +103,11 @@ bool isUsedByOthers() {
 } // namespace
 
 HANDLE CredentialProviderInstaller::createMutex() {
-    const auto descriptor = util::makeSecurityAttributes(SECURITY_NT_AUTHORITY);
-    if (!descriptor) return nullptr;
-    SECURITY_ATTRIBUTES attributes{sizeof(attributes), descriptor.get(), FALSE};
+    SECURITY_DESCRIPTOR descriptor{};
+    if (!allow(descriptor.Dacl, WinLocalSystemSid, MUTEX_ALL_ACCESS)) return nullptr;
+    SECURITY_ATTRIBUTES attributes{sizeof(attributes), &descriptor, FALSE};
     return CreateMutexW(&attributes, FALSE, L"Global\\OstrelSolvaneCredProvMutex");
 }
-
-CredentialProviderInstaller::CredentialProviderInstaller(IParams& params, std::unique_ptr<ILogger> logger,
-                                                         HANDLE mutex, fs::path folder)
-    : _params(params), _logger(std::move(logger)), _mutex(mutex), _folder(std::move(folder)) {}
 
 void CredentialProviderInstaller::install() {
     if (!tryInstall()) uninstall();
@@ -123,23 +118,20 @@ bool CredentialProviderInstaller::tryInstall() {
     const RealSystemFolder systemFolder;
     const MutexLock lock(_mutex.get(), 1000);
     if (lock.isTimedOut()) {
-        _logger->warning("unable to lock credential provider mutex for install");
+        _logger.warning("unable to lock credential provider mutex for install");
         return true;
     }
     if (!copyProvider()) return false;
-    if (!registerProvider()) {
-        _logger->warning("unable to register credential provider");
-        return false;
-    }
-    _params.setBool(param::CredentialProviderInstalled, true);
-    return true;
+    if (registerProvider()) return true;
+    _logger.warning("unable to register credential provider");
+    return false;
 }
 
-fs::path CredentialProviderInstaller::findProvider() const {
+fs::path CredentialProviderInstaller::findProvider() {
     const auto path = _folder / providerFile();
     std::error_code unknown;
     if (fs::exists(path, unknown)) return path;
-    _logger->warning("unable to find credential provider: '%s'", path.c_str());
+    _logger.warning("unable to find credential provider: '%s'", path.c_str());
     return {};
 }
 
@@ -152,10 +144,10 @@ bool CredentialProviderInstaller::copyProvider() {
     const auto versionOf = [](const fs::path& file) { return getFileVersion(text::toWide(file.string())); };
     if (isThere && !isOlderVersion(versionOf(target), versionOf(_folder / providerFile()))) return true;
     const auto source = findProvider();
-    _logger->info("installing credential provider: '%s' => '%s'", source.c_str(), target.c_str());
+    _logger.info("installing credential provider: '%s' => '%s'", source.c_str(), target.c_str());
     if (CopyFileW(text::toWide(source.string()).c_str(), text::toWide(target.string()).c_str(), FALSE))
         return true;
-    _logger->warning("unable to install credential provider: %u", GetLastError());
+    _logger.warning("unable to install credential provider: %u", GetLastError());
     return isThere;
 }
 
@@ -164,19 +156,17 @@ void CredentialProviderInstaller::uninstall() {
     // Held to the end: another agent must not install what this one removes.
     const MutexLock lock(_mutex.get(), 5000);
     if (lock.isTimedOut()) {
-        _logger->warning("unable to lock credential provider mutex for uninstall");
+        _logger.warning("unable to lock credential provider mutex for uninstall");
         return;
     }
     if (isUsedByOthers()) {
-        _logger->info("Another agent uses the credential provider");
+        _logger.info("Another agent uses the credential provider");
         return;
     }
     const bool isUnregistered = unregisterProvider();
-    if (!isUnregistered) _logger->warning("unable to unregister credential provider");
+    if (!isUnregistered) _logger.warning("unable to unregister credential provider");
     const bool isDeleted = deleteProvider();
-    // Also after a failure: the next installation then starts from the beginning.
-    _params.removeValue(param::CredentialProviderInstalled);
-    if (isUnregistered && isDeleted) _logger->info("CredentialProvider uninstalled successfully");
+    if (isUnregistered && isDeleted) _logger.info("CredentialProvider uninstalled successfully");
 }
 
 // Returns whether the file is gone.
@@ -185,12 +175,11 @@ bool CredentialProviderInstaller::deleteProvider() {
     std::error_code failure;
     if (fs::remove(path, failure)) return true;
     if (failure) {
-        _logger->warning("unable to delete credential provider: '%s'", failure.message().c_str());
+        _logger.warning("unable to delete credential provider: '%s'", failure.message().c_str());
         return false;
     }
     const auto missing = std::make_error_code(std::errc::no_such_file_or_directory);
-    _logger->warning("unable to delete credential provider (%s): %s", path.c_str(),
-                     missing.message().c_str());
+    _logger.warning("unable to delete credential provider (%s): %s", path.c_str(), missing.message().c_str());
     return true;
 }
 

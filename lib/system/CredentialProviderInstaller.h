@@ -1,41 +1,38 @@
 #pragma once
 
 #include <filesystem>
-#include <memory>
+#include <utility>
 
 #include "common/Folders.h"
 #include "common/ScopedHandle.h"
-#include "common/logging/ILogger.h"
-#include "common/params/IParams.h"
-#include "system/ICredentialProviderInstaller.h"
+#include "common/logging/Logger.h"
 
 namespace common {
 
 // Installs the DLL by which the logon screen signs users in with stored passwords. The agents of several
 // companies share it, and the last one removes it.
-class CredentialProviderInstaller final : public ICredentialProviderInstaller {
+class CredentialProviderInstaller {
 public:
     // The mutex that lets agents install and remove one after the other. Only the system account may open it.
     // Null when it can't be made.
     static HANDLE createMutex();
 
-    // Takes over the mutex, which may be null. `folder` has the DLL.
-    CredentialProviderInstaller(IParams& params, std::unique_ptr<ILogger> logger, HANDLE mutex,
-                                std::filesystem::path folder = util::getModuleDirectory());
+    // `folder` has the DLL.
+    explicit CredentialProviderInstaller(std::filesystem::path folder = util::getModuleDirectory())
+        : _folder(std::move(folder)) {}
 
     // Also repairs and updates an earlier installation. Takes a failed installation back.
-    void install() override;
-    void uninstall() override;
+    void install();
+    void uninstall();
 
 private:
     bool tryInstall();
-    std::filesystem::path findProvider() const;
+    std::filesystem::path findProvider();
     bool copyProvider();
     bool deleteProvider();
 
-    IParams& _params;
-    const std::unique_ptr<ILogger> _logger;
-    const ScopedHandle _mutex;
+    Logger _logger{"CredentialProvider"};
+    const ScopedHandle _mutex{createMutex()};
     const std::filesystem::path _folder;
 };
 

@@ -14,7 +14,7 @@ bool take(HANDLE mutex) {
 
 } // namespace
 
-ProcessMutex::ProcessMutex(const std::string& baseName, int mode)
+ProcessMutex::ProcessMutex(const std::string& baseName, Mode mode)
     : _name((mode == InSession ? "Local\\" : "Global\\") + baseName + (mode == AsService ? "Service" : "")) {}
 
 ProcessMutex::~ProcessMutex() {

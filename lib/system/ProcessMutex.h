@@ -14,11 +14,11 @@ class ProcessMutex {
 public:
     enum class CreateResult { Created, AlreadyExists, Failed };
 
-    // The service instance has a mutex of its own beside that of the process in the user's session. InSession
-    // gives each Windows session its own.
-    enum Mode { InUserMode = 0, AsService = 1, InSession = 2 };
+    // InUserMode and AsService are two mutexes of the whole computer. InSession is one of this Windows
+    // session.
+    enum Mode { InUserMode, AsService, InSession };
 
-    ProcessMutex(const std::string& baseName, int mode);
+    ProcessMutex(const std::string& baseName, Mode mode);
     ~ProcessMutex();
 
     CreateResult create();

@@ -83,13 +83,39 @@ std::unique_ptr<ISafeStore> createSafeStore(IParams& params) {
 }
 
 SafeStoreWin::SafeStoreWin(IParams& params, const std::string& hostId, const std::string& salt, Reader reader)
-    : SafeStore(AccessLevel::ReadWrite),
-      _params(params),
+    : _params(params),
       _legacyKeyName(L"SafeStoreWinKey" + text::toWide(salt)),
       _entropy(hostId + salt),
       _reader(reader) {}
 
-SafeStore::Content SafeStoreWin::load() const {
+std::string SafeStoreWin::getValue(const std::string& key, const std::string& defaultValue) const {
+    const auto content = load();
+    const auto found = content.find(key);
+    return found == content.end() ? defaultValue : found->second;
+}
+
+bool SafeStoreWin::setValue(const std::string& key, const std::string& value, bool) {
+    auto content = load();
+    content[key] = value;
+    return save(content);
+}
+
+bool SafeStoreWin::hasValue(const std::string& key) const {
+    return load().count(key) > 0;
+}
+
+bool SafeStoreWin::removeValue(const std::string& key) {
+    auto content = load();
+    return content.erase(key) > 0 && save(content);
+}
+
+std::set<std::string> SafeStoreWin::keys() const {
+    std::set<std::string> keys;
+    for (const auto& [key, value] : load()) keys.insert(key);
+    return keys;
+}
+
+SafeStoreWin::Content SafeStoreWin::load() const {
     auto json = readJson();
     if (json.empty()) json = takeOverLegacySecret();
     if (json.empty()) return {};

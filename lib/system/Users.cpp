@@ -140,12 +140,4 @@ std::optional<SID> findUser(const std::wstring& name) {
     return user;
 }
 
-std::unique_ptr<SECURITY_DESCRIPTOR> makeSecurityAttributes(const SID_IDENTIFIER_AUTHORITY& authority) {
-    constexpr DWORD localSystem = 18;
-    SID system{1, 1, authority, {localSystem}};
-    auto descriptor = std::make_unique<SECURITY_DESCRIPTOR>();
-    if (!AddAccessAllowedAce(&descriptor->Dacl, ACL_REVISION, MUTEX_ALL_ACCESS, &system)) return nullptr;
-    return descriptor;
-}
-
 } // namespace common::util

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -39,8 +38,5 @@ void splitUserName(std::string_view fullName, std::wstring& domain, std::wstring
 
 // Finds a user by domain\user, or by the user's name alone.
 std::optional<SID> findUser(const std::wstring& name);
-
-// Lets only the system account open a named object. Needs the NT authority. Null after a failure.
-std::unique_ptr<SECURITY_DESCRIPTOR> makeSecurityAttributes(const SID_IDENTIFIER_AUTHORITY& authority);
 
 } // namespace common::util

@@ -13,8 +13,8 @@ public:
     virtual void sessionControllerStopped(const common::UnattendedStopReason& reason) = 0;
     // Uses "params.json" in the work folder. False without it, or if a session is running.
     virtual bool startRemoteSession() = 0;
-    // False for any reason but ForcedSessionTakeover.
-    virtual bool stopRemoteSession(const common::UnattendedStopReason& reason) = 0;
+    // Another technician takes over.
+    virtual void stopRemoteSession() = 0;
 };
 
 } // namespace solvane::unattended

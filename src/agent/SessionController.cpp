@@ -50,7 +50,6 @@ SessionController::SessionController(common::ITaskScheduler& scheduler, common::
       _connectionController(std::move(parts.link)),
       _calls(std::move(parts.calls)),
       _helpers(std::move(parts.helpers)),
-      _systemInfo(scheduler.createTaskQueue("SystemInfo")),
       _device(*_connectionController, params, scheduler),
       _requests(
           *this, params, *_calls, std::move(parts.applets),
@@ -270,8 +269,8 @@ void SessionController::onAccepted() {
     startHeartbeats();
 }
 
-// The servers have removed the former agent of this computer, and take this one for it. So it becomes another
-// device.
+// The servers take this agent for a former one of this computer, which they have removed. So it becomes
+// another device.
 void SessionController::beginAnew() {
     _logger.info("A former agent was removed here, this one is another device");
     _params.removeValue(param::DeviceToken);

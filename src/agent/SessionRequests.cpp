@@ -10,7 +10,6 @@
 namespace solvane::unattended {
 
 using namespace common::metrics;
-using common::UnattendedStopReasonType;
 
 SessionRequests::SessionRequests(SessionController& link, common::IParams& params, IApiEndpointCalls& calls,
                                  std::unique_ptr<IAppletController> applets,
@@ -30,8 +29,7 @@ void SessionRequests::request(const vdkcommands::DownloadApplet& request) {
     _waiting = request.GetParamsUrl;
     if (!request.isForced()) return refuse();
     _metrics.report({tags::unattendedSessionForcedTakeover, {}});
-    if (_link.hasDelegate())
-        _link.delegate()->stopRemoteSession(UnattendedStopReasonType::ForcedSessionTakeover);
+    if (_link.hasDelegate()) _link.delegate()->stopRemoteSession();
 }
 
 void SessionRequests::refuse() {

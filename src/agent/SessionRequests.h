@@ -59,11 +59,11 @@ private:
     common::metrics::LocalSocketMetricsCollector _metrics{_logger};
     State _state = State::Free;
     bool _isClosed = false;
-    // The one that is being prepared is for the person at the computer.
+    // Whether the customer has typed the PIN of the session that is being prepared.
     bool _isJoining = false;
-    // The latest; the answers to an earlier one are void.
+    // The number of the latest preparation. Answers for an earlier one are void.
     int _preparation = 0;
-    // Where the session begins that comes next.
+    // The address of the parameters of the session that waits.
     std::optional<std::string> _waiting;
     const std::unique_ptr<IAppletController> _applets;
     const std::function<void(JoinFailure)> _onJoinFailed;

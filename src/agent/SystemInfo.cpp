@@ -5,7 +5,7 @@
 #include <boost/algorithm/string/classification.hpp>
 #include <boost/algorithm/string/split.hpp>
 
-#include "text/Text.h"
+#include "system/SystemInformation.h"
 
 namespace solvane::unattended {
 namespace {
@@ -18,12 +18,8 @@ AccountInfo toAccount(const std::wstring& userName) {
 
 } // namespace
 
-SystemInfo::SystemInfo(std::unique_ptr<common::ITaskQueue> taskQueue)
-    : SystemInfoBase(std::move(taskQueue)),
-      _account(toAccount(_information.getUserName())),
-      _environment(_information.collectOperatingEnvironment()) {
-    _logger.info("This computer is %s, %s", text::toUtf8(_environment.computerName).c_str(),
-                 text::toUtf8(_environment.osName).c_str());
-}
+SystemInfo::SystemInfo()
+    : _account(toAccount(SystemInformation().getUserName())),
+      _environment(SystemInformation().collectOperatingEnvironment()) {}
 
 } // namespace solvane::unattended

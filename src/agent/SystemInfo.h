@@ -1,10 +1,9 @@
 #pragma once
 
-#include <memory>
 #include <string>
 
 #include "common/events/Delegate.h"
-#include "system/SystemInfoBase.h"
+#include "system/SystemParameters.h"
 
 namespace solvane::unattended {
 
@@ -29,9 +28,9 @@ public:
 };
 
 // Describes the computer as it was when the agent started.
-class SystemInfo final : private common::SystemInfoBase, public common::Delegate<ISystemInfoDelegate> {
+class SystemInfo final : public common::Delegate<ISystemInfoDelegate> {
 public:
-    explicit SystemInfo(std::unique_ptr<common::ITaskQueue> taskQueue);
+    SystemInfo();
 
     const AccountInfo& account() const { return _account; }
     const platform::OperatingEnvironment& environment() const { return _environment; }

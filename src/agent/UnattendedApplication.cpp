@@ -93,9 +93,7 @@ UnattendedApplication::UnattendedApplication(
     checkPublicKey();
     makeLink(std::move(connectionController));
     answerProxies();
-    common::CredentialProviderInstaller(_params, std::make_unique<common::Logger>("CredentialProvider"),
-                                        common::CredentialProviderInstaller::createMutex())
-        .install();
+    common::CredentialProviderInstaller().install();
 }
 
 UnattendedApplication::~UnattendedApplication() {
@@ -204,15 +202,6 @@ void UnattendedApplication::sessionControllerStopped(const StopReason& reason) {
     push([this, reason] { quit(reason); });
 }
 
-bool UnattendedApplication::stopRemoteSession(const StopReason& reason) {
-    if (reason.type != UnattendedStopReasonType::ForcedSessionTakeover) {
-        _logger.warning("Not recognised stop reason.");
-        return false;
-    }
-    _session.stop(AttendedStopReasonType::ForcedSessionTakeover);
-    return true;
-}
-
 // A Windows service replaces this process and its process checker.
 void UnattendedApplication::giveWayToService() {
     _params.removeValue(param::UserMode);
@@ -230,7 +219,6 @@ void UnattendedApplication::quit(const StopReason& reason) {
     _metrics.report({common::metrics::tags::unattendedStateStopped,
                      {{common::metrics::names::version, common::clientVersion}, {"reason", name}}});
     _stopReason = reason;
-    _needsUninstall = reason.uninstall;
     // For a Windows service, the process checker removes the folder.
     _needsCleanup |= reason.cleanup && !_params.getBool(param::Service, false);
     if (reason.notifyProcessChecker) {

@@ -57,7 +57,9 @@ private:
     // ISessionControllerDelegate
     void sessionControllerStopped(const StopReason& reason) override;
     bool startRemoteSession() override { return _session.start(); }
-    bool stopRemoteSession(const StopReason& reason) override;
+    void stopRemoteSession() override {
+        _session.stop(common::AttendedStopReasonType::ForcedSessionTakeover);
+    }
 
     // IIpcControllerClient
     void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) override {

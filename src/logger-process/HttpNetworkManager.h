@@ -6,7 +6,7 @@
 
 namespace loggerprocess {
 
-// Sends requests to the monitoring server.
+// Sends events to the monitoring server.
 class HttpNetworkManager {
 public:
     void setApiKey(const std::string& apiKey);

@@ -40,7 +40,8 @@ constexpr auto longestLastUpload = std::chrono::seconds(60);
 
 std::unique_ptr<common::ProcessMutex> tryToBecomeTheInstance() {
     auto mutex = std::make_unique<common::ProcessMutex>(
-        unsharedName(instanceKey + common::util::getModuleDirectory().filename().string()), 0);
+        unsharedName(instanceKey + common::util::getModuleDirectory().filename().string()),
+        common::ProcessMutex::InUserMode);
     return mutex->create() == common::ProcessMutex::CreateResult::Created ? std::move(mutex) : nullptr;
 }
 

@@ -64,10 +64,9 @@ std::vector<std::string> addApplicationFile(common::Params& params, ApplicationT
 
 // False when another process checker runs under one of the names.
 bool becomeTheInstance(std::list<common::ProcessMutex>& held, const std::vector<std::string>& names,
-                       bool asService) {
+                       common::ProcessMutex::Mode mode) {
     return std::all_of(names.begin(), names.end(), [&](const std::string& name) {
-        return held.emplace_back(name, asService).create() !=
-               common::ProcessMutex::CreateResult::AlreadyExists;
+        return held.emplace_back(name, mode).create() != common::ProcessMutex::CreateResult::AlreadyExists;
     });
 }
 
@@ -149,10 +148,10 @@ int run(const std::vector<std::string>& arguments) {
     auto type = static_cast<ApplicationType>(params.getInt(param::ApplicationType, 0));
     const auto names = addApplicationFile(params, type);
     std::list<common::ProcessMutex> held;
-    if (!params.getBool(param::regsvc, false) &&
-        !becomeTheInstance(held, names, params.getBool(param::Service, false))) {
+    const auto mode = params.getBool(param::Service, false) ? common::ProcessMutex::AsService
+                                                            : common::ProcessMutex::InUserMode;
+    if (!params.getBool(param::regsvc, false) && !becomeTheInstance(held, names, mode))
         return ERROR_ALREADY_EXISTS;
-    }
     // An agent's settings decide its kind, which may have been another one when its Windows service was made.
     if (helper::isAgent(type)) type = helper::agentKind(params.getBool(param::Offline, false));
     params.addLayer(std::make_unique<common::JsonFileParams>(L"pc.json", IParams::AccessLevel::ReadWrite),

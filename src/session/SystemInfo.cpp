@@ -10,7 +10,7 @@ namespace solvane::service {
 
 SystemInfo::SystemInfo(std::unique_ptr<common::ITaskQueue> taskQueue, ISessionController& session,
                        const consent::TechnicianRights& rights)
-    : SystemInfoBase(std::move(taskQueue)), _session(session), _rights(rights) {
+    : _taskQueue(std::move(taskQueue)), _session(session), _rights(rights) {
     _session.addObserver(this);
 }
 
@@ -30,7 +30,7 @@ void SystemInfo::onSessionControllerStartSystemInfoPolling() {
             collect();
             runAgain = _isSending;
         },
-        periodMs);
+        1000);
 }
 
 void SystemInfo::onSessionControllerStopSystemInfoPolling() {

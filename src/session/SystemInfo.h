@@ -3,9 +3,12 @@
 #include <future>
 #include <memory>
 
+#include "common/logging/Logger.h"
+#include "common/tasks/ITaskQueue.h"
 #include "consent/TechnicianRights.h"
 #include "session/ISessionController.h"
-#include "system/SystemInfoBase.h"
+#include "system/PerformanceCounters.h"
+#include "system/SystemInformation.h"
 
 namespace solvane::service {
 
@@ -13,7 +16,7 @@ namespace solvane::service {
 // then every second how busy it is.
 //
 // Lives on the main thread. A worker collects the data.
-class SystemInfo final : private common::SystemInfoBase, private ISessionControllerClient {
+class SystemInfo final : private ISessionControllerClient {
 public:
     SystemInfo(std::unique_ptr<common::ITaskQueue> taskQueue, ISessionController& session,
                const consent::TechnicianRights& rights);
@@ -31,6 +34,12 @@ private:
     void sendDescription();
     void sendLoad();
 
+    const std::unique_ptr<common::ITaskQueue> _taskQueue;
+    common::Logger _logger{"SystemInfo"};
+    SystemInformation _information;
+    platform::WindowsProcessorUsage _processor;
+    platform::WindowsProcessMetrics _processes;
+    platform::WindowsNetworkUsage _network;
     ISessionController& _session;
     const consent::TechnicianRights& _rights;
     bool _isSending = false;

@@ -230,10 +230,7 @@ private:
         ++started;
         return true;
     }
-    bool stopRemoteSession(const UnattendedStopReason&) override {
-        ++takenOver;
-        return true;
-    }
+    void stopRemoteSession() override { ++takenOver; }
 };
 
 constexpr auto accepted = R"({"Type":"CompanyTokenAccepted","DeviceToken":"device-1"})";

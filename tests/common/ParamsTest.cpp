@@ -96,16 +96,16 @@ TEST_CASE("Whoever may set what a program is told sets nothing else there") {
 }
 
 TEST_CASE("The highest layer with a value answers") {
-    ServiceParams service({"client", "-Title", "top", "-Product", "(null)", "-ChatUrl", ""});
+    ServiceParams service({"client", "-Title", "top", "-GroupId", "(null)", "-ChatUrl", ""});
     auto& params = service.params;
     REQUIRE(params.setValue(param::Title, "below"));
-    REQUIRE(params.setValue(param::Product, "below"));
+    REQUIRE(params.setValue(param::GroupId, "below"));
     REQUIRE(params.setValue(param::ChatUrl, "below"));
 
     CHECK(params.getValue(param::Title) == "top");
     CHECK(params.getValue(param::ChatUrl) == "below");
-    CHECK(params.getValue(param::Product, "default").empty());
-    CHECK_FALSE(params.hasValue(param::Product));
+    CHECK(params.getValue(param::GroupId, "default").empty());
+    CHECK_FALSE(params.hasValue(param::GroupId));
     CHECK(params.getValue(param::PinCode, "default") == "default");
     CHECK(params.getValue(param::HostId) == "h1");
 

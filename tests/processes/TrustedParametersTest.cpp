@@ -42,7 +42,7 @@ constexpr auto seized =
     R"("InstallationId":"ab/cd","Salt":"theirs","HostId":"theirs","ServiceName":"theirs",)"
     R"("ApplicationType":"12","Service":"1","starterpid":"1","ParentProcessId":"1",)"
     R"("WorkFolder":"/","WtsStartingUsername":"nobody","WtsStartingSessionId":"7",)"
-    R"("CredentialProviderInstalled":"1","LogLevel":"99","Lang":"../../x",)"
+    R"("LogLevel":"99","Lang":"../../x",)"
     R"("msiinstanceguid":"{12345678-9ABC-def0-1234-56789abcdef0}")";
 
 } // namespace

@@ -21,7 +21,7 @@
 #include "system/CtrlAltDelSender.h"
 #include "system/ProcessMutex.h"
 #include "system/ProcessState.h"
-#include "system/RegistryHandler.h"
+#include "system/RegistryReaders.h"
 #include "system/ServiceRegistration.h"
 #include "system/Services.h"
 #include "system/SessionProcesses.h"
@@ -57,32 +57,33 @@ TEST_CASE("Services are named after the kind of process and the company") {
 
 TEST_CASE("Only one process has a mutex, and others can ask for it") {
     const TestMachine machine;
-    CHECK(ProcessMutex("4711", 1).name() == "Global\\4711Service");
-    CHECK_FALSE(ProcessMutex("4711", 1).isHeldElsewhere());
+    CHECK(ProcessMutex("4711", ProcessMutex::AsService).name() == "Global\\4711Service");
+    CHECK_FALSE(ProcessMutex("4711", ProcessMutex::AsService).isHeldElsewhere());
     {
         ForkedProcess other([](const auto& tell) {
-            ProcessMutex mutex("4711", 1);
+            ProcessMutex mutex("4711", ProcessMutex::AsService);
             tell(mutex.create() == ProcessMutex::CreateResult::Created ? "created" : "not created");
             Sleep(INFINITE);
             return 0;
         });
         REQUIRE(other.hear() == "created");
-        ProcessMutex mutex("4711", 1);
+        ProcessMutex mutex("4711", ProcessMutex::AsService);
         CHECK(mutex.isHeldElsewhere());
         CHECK(mutex.create() == ProcessMutex::CreateResult::AlreadyExists);
-        CHECK_FALSE(ProcessMutex("4711", 0).isHeldElsewhere());
+        CHECK_FALSE(ProcessMutex("4711", ProcessMutex::InUserMode).isHeldElsewhere());
     }
-    CHECK(ProcessMutex("4711", 1).create() == ProcessMutex::CreateResult::Created);
+    CHECK(ProcessMutex("4711", ProcessMutex::AsService).create() == ProcessMutex::CreateResult::Created);
 
-    ProcessMutex service("4711", 1);
+    ProcessMutex service("4711", ProcessMutex::AsService);
     {
         const ActAs system(platform::systemIdentity());
         REQUIRE(service.create() == ProcessMutex::CreateResult::Created);
     }
     // Without an administrator's rights.
     const ActAs user({platform::putAccount(L"Bob", false).sid, 1, false});
-    CHECK(ProcessMutex("4711", 1).isHeldElsewhere());
-    CHECK(ProcessMutex("4711", 1).create() == ProcessMutex::CreateResult::AlreadyExists);
+    CHECK(ProcessMutex("4711", ProcessMutex::AsService).isHeldElsewhere());
+    CHECK(ProcessMutex("4711", ProcessMutex::AsService).create() ==
+          ProcessMutex::CreateResult::AlreadyExists);
 }
 
 TEST_CASE("A service is started, signalled, restarted and stopped by its name") {
@@ -236,8 +237,7 @@ TEST_CASE("The policy for Ctrl+Alt+Del is as before, also when two clients raise
         const auto other = std::async(std::launch::async, send);
         send();
         other.wait();
-        DWORD policy = 0;
-        REQUIRE(RegistryHandler::getValue(key, L"SoftwareSASGeneration", policy) == ERROR_FILE_NOT_FOUND);
+        REQUIRE(getRegistryDword(key, L"SoftwareSASGeneration") == 0);
     }
 }
 

@@ -5,9 +5,6 @@
 
 #include "common/Constants.h"
 #include "common/RegKey.h"
-#include "common/logging/Logger.h"
-#include "common/params/JsonFileParams.h"
-#include "common/params/Parameters.h"
 #include "support/ActAs.h"
 #include "support/Built.h"
 #include "support/LogCapture.h"
@@ -31,19 +28,6 @@ constexpr auto providerKey =
     L"SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Authentication\\Credential Providers\\"
     L"{5de81d42-ce2b-4a7e-b1b7-1312fa11c82b}";
 constexpr auto serverKey = L"CLSID\\{5de81d42-ce2b-4a7e-b1b7-1312fa11c82b}\\InprocServer32";
-
-// One company's agent on the machine.
-struct Agent {
-    JsonFileParams params;
-    CredentialProviderInstaller installer;
-
-    explicit Agent(const std::string& company, const fs::path& folder = built("bin"))
-        : params(util::getSystemDirectory() / (company + ".json"), IParams::AccessLevel::ReadWrite),
-          installer(params, std::make_unique<Logger>("CredentialProvider"),
-                    CredentialProviderInstaller::createMutex(), folder) {}
-
-    bool isInstalled() const { return params.getBool(param::CredentialProviderInstalled, false); }
-};
 
 std::wstring read(HKEY root, const wchar_t* path, const wchar_t* name = L"") {
     util::RegKey key;
@@ -76,9 +60,8 @@ TEST_CASE("The logon screen finds and loads an installed provider") {
     const TestMachine machine;
     const ActAs service(platform::systemIdentity());
     const LogCapture log;
-    Agent agent("one");
-    agent.installer.install();
-    CHECK(agent.isInstalled());
+    CredentialProviderInstaller installer(built("bin"));
+    installer.install();
     CHECK(read(HKEY_LOCAL_MACHINE, providerKey) == L"SolvaneCredProv");
     CHECK(read(HKEY_CLASSES_ROOT, L"CLSID\\{5de81d42-ce2b-4a7e-b1b7-1312fa11c82b}") == L"SolvaneCredProv");
     CHECK(read(HKEY_CLASSES_ROOT, serverKey, L"ThreadingModel") == L"Apartment");
@@ -88,9 +71,8 @@ TEST_CASE("The logon screen finds and loads an installed provider") {
     CHECK(dlsym(provider, "DllGetClassObject"));
     dlclose(provider);
 
-    agent.installer.uninstall();
+    installer.uninstall();
     CHECK_FALSE(isOnMachine());
-    CHECK_FALSE(agent.params.hasValue(param::CredentialProviderInstalled));
     CHECK(read(HKEY_CLASSES_ROOT, L"CLSID\\{5de81d42-ce2b-4a7e-b1b7-1312fa11c82b}") == L"no key");
     CHECK(log.find("CredentialProvider uninstalled successfully").size() == 1);
 }
@@ -98,8 +80,8 @@ TEST_CASE("The logon screen finds and loads an installed provider") {
 TEST_CASE("The last of several agents removes the provider") {
     const TestMachine machine;
     const ActAs service(platform::systemIdentity());
-    Agent agent("one");
-    agent.installer.install();
+    CredentialProviderInstaller installer(built("bin"));
+    installer.install();
     REQUIRE(isOnMachine());
 
     // Of this agent itself, which lies among the others, of a customer's session, and of another company's.
@@ -108,12 +90,12 @@ TEST_CASE("The last of several agents removes the provider") {
     addService(L"VDKRemoteSupport_attended", machine.folder() / "session");
     fs::create_directory(util::agentsFolder() / "1002");
     addService(L"VDKRemoteSupport_1002", util::agentsFolder() / "1002");
-    agent.installer.uninstall();
+    installer.uninstall();
     CHECK(isOnMachine());
 
     // It is on its way out, too.
     REQUIRE(std::ofstream(util::removalMark(util::agentsFolder() / "1002")));
-    agent.installer.uninstall();
+    installer.uninstall();
     CHECK_FALSE(isOnMachine());
     fs::remove_all(util::agentsFolder() / "1002");
 }
@@ -121,11 +103,11 @@ TEST_CASE("The last of several agents removes the provider") {
 TEST_CASE("An agent's start brings back what is missing of the provider, and what an update has brought") {
     const TestMachine machine;
     const ActAs service(platform::systemIdentity());
-    Agent agent("one");
-    agent.installer.install();
-    REQUIRE(agent.isInstalled());
+    CredentialProviderInstaller installer(built("bin"));
+    installer.install();
+    REQUIRE(isOnMachine());
     SECTION("all, as an agent of an earlier version has removed it") {
-        Agent("two").installer.uninstall();
+        installer.uninstall();
         REQUIRE_FALSE(isOnMachine());
     }
     SECTION("its file") {
@@ -137,7 +119,7 @@ TEST_CASE("An agent's start brings back what is missing of the provider, and wha
     SECTION("its registration") {
         REQUIRE(RegDeleteKeyExW(HKEY_LOCAL_MACHINE, providerKey, KEY_WOW64_64KEY, 0) == ERROR_SUCCESS);
     }
-    Agent("one").installer.install();
+    installer.install();
     CHECK(isOnMachine());
     CHECK(getFileVersion(text::toWide(installedFile().string())) == clientVersion);
 }
@@ -147,9 +129,7 @@ TEST_CASE("A failed installation is taken back") {
     const ActAs service(platform::systemIdentity());
     const LogCapture log;
     SECTION("without the provider's file") {
-        Agent agent("one", machine.folder());
-        agent.installer.install();
-        CHECK_FALSE(agent.isInstalled());
+        CredentialProviderInstaller(machine.folder()).install();
         CHECK(log.find("unable to find credential provider: '").size() == 1);
         CHECK(log.find("unable to install credential provider: 2").size() == 1);
     }
@@ -158,9 +138,7 @@ TEST_CASE("A failed installation is taken back") {
         util::RegKey classes;
         REQUIRE(RegCreateKeyExW(HKEY_CLASSES_ROOT, L"CLSID", 0, nullptr, REG_OPTION_VOLATILE, KEY_WRITE,
                                 nullptr, classes.receive(), nullptr) == ERROR_SUCCESS);
-        Agent agent("one");
-        agent.installer.install();
-        CHECK_FALSE(agent.isInstalled());
+        CredentialProviderInstaller(built("bin")).install();
         CHECK(log.find("unable to register credential provider").size() == 1);
     }
     CHECK_FALSE(isOnMachine());
@@ -171,14 +149,14 @@ TEST_CASE("Agents install one after the other, and nobody else can hold them up"
     const TestMachine machine;
     const LogCapture log;
     const ActAs service(platform::systemIdentity());
-    Agent agent("one");
+    CredentialProviderInstaller installer(built("bin"));
     const ScopedHandle busy(CredentialProviderInstaller::createMutex());
     REQUIRE(WaitForSingleObject(busy.get(), 0) == WAIT_OBJECT_0);
-    agent.installer.install();
+    installer.install();
     CHECK_FALSE(isOnMachine());
     CHECK(log.find("unable to lock credential provider mutex for install").size() == 1);
     ReleaseMutex(busy.get());
-    agent.installer.install();
+    installer.install();
     CHECK(isOnMachine());
 
     RevertToSelf();

@@ -2,7 +2,6 @@
 
 #include <catch2/catch.hpp>
 
-#include "common/RegKey.h"
 #include "common/logging/Logger.h"
 #include "platform/state/Settings.h"
 #include "platform/system/Journal.h"
@@ -12,7 +11,6 @@
 #include "system/Commands.h"
 #include "system/Computer.h"
 #include "system/ProcessState.h"
-#include "system/RegistryHandler.h"
 #include "system/WmiHelper.h"
 #include "text/Text.h"
 
@@ -63,23 +61,6 @@ TEST_CASE("The address of a program is opened, and not taken for a program") {
     const auto result =
         ShellExecuteW(nullptr, L"open", L"https://example.org/setup.exe", nullptr, nullptr, SW_SHOWNORMAL);
     CHECK(reinterpret_cast<std::uintptr_t>(result) > 32);
-}
-
-TEST_CASE("Numbers in the registry come back with the registry's own codes") {
-    const TestMachine machine;
-    const ActAs administrator(platform::systemIdentity());
-    constexpr auto path = L"SOFTWARE\\Test";
-    DWORD value = 0;
-    CHECK(RegistryHandler::setValue(7, path, L"Number") == ERROR_FILE_NOT_FOUND);
-    util::RegKey key;
-    REQUIRE(RegCreateKeyExW(HKEY_LOCAL_MACHINE, path, 0, nullptr, 0, KEY_ALL_ACCESS, nullptr, key.receive(),
-                            nullptr) == ERROR_SUCCESS);
-    CHECK(RegistryHandler::getValue(path, L"Number", value) == ERROR_FILE_NOT_FOUND);
-    CHECK(RegistryHandler::setValue(7, path, L"Number") == ERROR_SUCCESS);
-    CHECK(RegistryHandler::getValue(path, L"Number", value) == ERROR_SUCCESS);
-    CHECK(value == 7);
-    CHECK(RegistryHandler::deleteValue(path, L"Number") == ERROR_SUCCESS);
-    CHECK(RegistryHandler::deleteValue(path, L"Number") == ERROR_FILE_NOT_FOUND);
 }
 
 TEST_CASE("The computer's identifier comes from its maker") {

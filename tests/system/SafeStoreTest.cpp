@@ -1,4 +1,4 @@
-#include "system/SafeStore.h"
+#include "system/ISafeStore.h"
 
 #include <catch2/catch.hpp>
 #include <fstream>
