@@ -90,7 +90,7 @@ public:
             for (std::string line; std::getline(std::cin, line);) _queue->push([this, line] { obey(line); });
             _queue->push([this] { _scheduler.stop(); });
         }).detach();
-        _scheduler.run({});
+        _scheduler.run();
     }
 
 private:

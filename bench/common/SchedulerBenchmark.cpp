@@ -36,7 +36,7 @@ void readyTasks(benchmark::State& state) {
                 if (--left == 0) process.scheduler->stop();
             });
         }
-        process.scheduler->run({});
+        process.scheduler->run();
         state.PauseTiming();
         if (left != 0) state.SkipWithError("tasks were left");
         state.ResumeTiming();
@@ -60,7 +60,7 @@ void pushFromAnotherThread(benchmark::State& state) {
         }
         process.scheduler->stop();
     });
-    process.scheduler->run({});
+    process.scheduler->run();
     pushing.join();
 }
 BENCHMARK(pushFromAnotherThread)->Unit(benchmark::kMicrosecond)->UseRealTime();
@@ -104,7 +104,7 @@ void idleWithPollTasks(benchmark::State& state) {
         }
         process.queue->push([&] { process.scheduler->stop(); }, std::chrono::milliseconds(duration).count());
         const double before = cpuSeconds();
-        process.scheduler->run({});
+        process.scheduler->run();
         used += cpuSeconds() - before;
     }
     const auto seconds = static_cast<double>(state.iterations() * duration.count());

@@ -109,7 +109,7 @@ int answer() {
     Answerer answerer(process);
     process.links.addObserver(&answerer);
     process.links.start();
-    return process.scheduler().run({});
+    return process.scheduler().run();
 }
 
 // Both go before Qt's own static objects do.

@@ -54,7 +54,7 @@ struct Process final : IIpcControllerClient {
 int answer(bool overQueues) {
     Process process(Kind::AttendedUi, overQueues);
     process.links->connectToService(helper::toString(Kind::Attended));
-    return process.scheduler->run({});
+    return process.scheduler->run();
 }
 
 void send(benchmark::State& state, bool overQueues) {

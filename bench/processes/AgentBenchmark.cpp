@@ -62,7 +62,7 @@ int beat(const std::string& url) {
             3000);
     });
     socket->open("wss" + url.substr(5));
-    return scheduler->run({});
+    return scheduler->run();
 }
 
 void rest(benchmark::State& state, const Reach& reach, const std::string& program) {

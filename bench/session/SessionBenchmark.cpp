@@ -64,7 +64,7 @@ int playCustomer() {
     Customer customer(process);
     process.links.addObserver(&customer);
     process.links.start();
-    return process.scheduler().run({});
+    return process.scheduler().run();
 }
 
 constexpr char authorityVariable[] = "BENCHMARK_AUTHORITY";

@@ -41,8 +41,7 @@ void addFiles(common::Params& params) {
     std::filesystem::current_path(common::util::getAppDataFolder(), ignored);
 }
 
-int runApplication(const std::vector<std::string>& arguments, common::Params& params, QtUiPlatform& platform,
-                   Uninstaller& uninstaller) {
+int runApplication(common::Params& params, QtUiPlatform& platform, Uninstaller& uninstaller) {
     const std::shared_ptr<common::ITaskScheduler> scheduler = common::TaskSchedulerWin::create(
         std::make_unique<common::Logger>("TaskScheduler"), schedulerPeriod, std::make_unique<QtMainLoop>());
     UnattendedUiProvider tray({params.getValue(param::CompanyId),
@@ -50,7 +49,7 @@ int runApplication(const std::vector<std::string>& arguments, common::Params& pa
                                params.getBool(param::Offline, false)});
     UnattendedUiApplication application(*scheduler, params, surroundings::reachTray(tray), platform,
                                         uninstaller);
-    return application.start() ? scheduler->run(arguments) : 1;
+    return application.start() ? scheduler->run() : 1;
 }
 
 } // namespace
@@ -87,7 +86,7 @@ int unattendedUiMain() {
     int result = 0;
     {
         QtUiPlatform platform(arguments.front(), common::getThreadLocaleName());
-        result = runApplication(arguments, params, platform, uninstaller);
+        result = runApplication(params, platform, uninstaller);
         common::Logger::shutdown();
     }
     // The uninstaller's thread may still wait for the user, and must not outlive its objects.

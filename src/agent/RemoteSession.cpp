@@ -100,7 +100,7 @@ void RemoteSession::launch() {
     _launchedAt = helper::ComponentInfo::Clock::now();
     _pace.delayNextStart();
     _application = std::make_unique<service::ServiceApplication>(
-        _host.arguments, _host.scheduler, *_params, _host.platform, _host.environment, _host.safeStore,
+        _host.scheduler, *_params, _host.platform, _host.environment, _host.safeStore,
         surroundings::createServersLink(_host.logger, _host.scheduler, _host.platform,
                                         helper::ApplicationType::Attended),
         _params->getBool(param::Offline, false) ? service::SessionHost::CustomersAgent

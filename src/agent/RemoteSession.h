@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "application/IApplication.h"
+#include "application/Application.h"
 #include "common/logging/Logger.h"
 #include "common/params/MainFile.h"
 #include "common/params/Params.h"
@@ -22,7 +22,6 @@ public:
 
     // What the session uses of the agent. All of it must outlive the session.
     struct Host {
-        const common::IApplication::Arguments& arguments;
         common::ITaskScheduler& scheduler;
         common::IParams& params;
         QtCorePlatform& platform;

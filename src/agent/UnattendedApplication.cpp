@@ -56,10 +56,10 @@ AttendedStopReasonType sessionReason(UnattendedStopReasonType reason) {
 } // namespace
 
 UnattendedApplication::UnattendedApplication(
-    Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params, QtCorePlatform& platform,
+    common::ITaskScheduler& scheduler, common::IParams& params, QtCorePlatform& platform,
     const std::shared_ptr<extension::EventLoopEnvironment>& environment, common::ISafeStore& safeStore,
     std::unique_ptr<common::IConnectionController> connectionController)
-    : Application(std::move(arguments), params),
+    : Application(params),
       _scheduler(scheduler),
       _platform(platform),
       _safeStore(safeStore),
@@ -68,7 +68,7 @@ UnattendedApplication::UnattendedApplication(
       _ipcController(surroundings::createLinks(helper::toString(helper::agentKind(_isOffline)), params,
                                                scheduler, &platform)),
       _processManager(interprocess::IProcessManager::create(*_ipcController, params, scheduler)),
-      _session({_arguments, scheduler, params, platform, environment, safeStore, *_taskQueue, _logger,
+      _session({scheduler, params, platform, environment, safeStore, *_taskQueue, _logger,
                 [this] { return _link && _link->isOnline(); }},
                {[this] { _link->onRemoteSessionStarted(); }, [this] { setSessionIsRunning(true); },
                 [this] {

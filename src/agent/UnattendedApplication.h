@@ -25,7 +25,7 @@ class UnattendedApplication final : public common::Application,
                                     private interprocess::IIpcControllerClient,
                                     private ISessionControllerDelegate {
 public:
-    UnattendedApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params,
+    UnattendedApplication(common::ITaskScheduler& scheduler, common::IParams& params,
                           QtCorePlatform& platform,
                           const std::shared_ptr<extension::EventLoopEnvironment>& environment,
                           common::ISafeStore& safeStore,

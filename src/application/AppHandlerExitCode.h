@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+#include "text/NameOf.h"
+
 namespace common {
 
 // What a launcher learns from a main process that registered the client instead of running a session.
@@ -16,6 +18,15 @@ enum class AppHandlerExitCode : std::int32_t {
 };
 
 // Empty for a value outside the list.
-const char* toString(AppHandlerExitCode code);
+inline const char* toString(AppHandlerExitCode code) {
+    constexpr const char* names[] = {"Success",
+                                     "UACDeclined",
+                                     "ElevationDeclined",
+                                     "RestartWithPrivileges",
+                                     "ProcessIsAlreadyRunning",
+                                     "DaemonIsInactive",
+                                     "UnknownErrorOccurred"};
+    return text::nameOf(code, names, "");
+}
 
 } // namespace common

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "application/PrivateStart.h"
+#include "application/Registration.h"
 #include "common/logging/FileSink.h"
 #include "common/params/CommandLineParams.h"
 #include "common/params/Parameters.h"
@@ -39,7 +40,7 @@ bool isClicked(const std::vector<std::string>& arguments, helper::ApplicationTyp
 } // namespace
 
 ApplicationHandler::ApplicationHandler(std::vector<std::string> arguments, helper::ApplicationType type,
-                                       IApplication::Factory createApplication)
+                                       Application::Factory createApplication)
     : _logger("ApplicationHandler"),
       _arguments(std::move(arguments)),
       _createApplication(std::move(createApplication)),
@@ -76,15 +77,14 @@ int ApplicationHandler::run() {
 }
 
 int ApplicationHandler::runLauncher() {
-    Registration registration(_params, _logger);
-    AppHandlerExitCode result;
+    auto result = AppHandlerExitCode::Success;
     if (_params.hasValue(param::delsvc)) {
-        result = registration.unregisterApplication();
+        // The process checker removes the service, and the clean-up removes the files.
+        _logger.info("Unregister application.");
     } else {
-        if (!_params.getBool(param::regsvc, false) || _startup.type != helper::ApplicationType::Attended) {
+        if (!_params.getBool(param::regsvc, false) || _startup.type != helper::ApplicationType::Attended)
             _logger.info("Unload application.");
-        }
-        result = registration.registerApplication();
+        result = registerApplication(_params, _logger);
     }
     Logger::shutdown();
     return static_cast<int>(result);
@@ -122,32 +122,19 @@ int ApplicationHandler::runApplication(ITaskScheduler& scheduler, QtCorePlatform
     const auto safeStore = createSafeStore(_params);
     auto connectionController = surroundings::createServersLink(_logger, scheduler, platform, _startup.type);
 
-    const auto application = _createApplication(_arguments, scheduler, _params, platform, _environment,
-                                                *safeStore, std::move(connectionController));
+    const auto application = _createApplication(scheduler, _params, platform, _environment, *safeStore,
+                                                std::move(connectionController));
     logging.messageEngine()->setMessageHandler(application.get());
     int result = 1;
     if (application->start()) {
-        result = scheduler.run(_arguments);
+        result = scheduler.run();
         application->finishStopping();
-        removeWhatIsAskedFor(application->needsUninstall(), application->needsCleanup());
+        _logger.info(application->needsCleanup() ? "Cleanup files" : "No need to cleanup");
+        if (application->needsCleanup())
+            util::cleanUpApplicationFiles(_params, _startup.type != helper::ApplicationType::Attended);
     }
     logging.messageEngine()->setMessageHandler(nullptr);
     return result;
-}
-
-void ApplicationHandler::removeWhatIsAskedFor(bool uninstall, bool cleanup) {
-    if (uninstall) {
-        _logger.info("Uninstall");
-        Registration(_params, _logger).unregisterApplication();
-    } else {
-        _logger.info("No need to uninstall");
-    }
-    if (cleanup) {
-        _logger.info("Cleanup files");
-        util::cleanUpApplicationFiles(_params, _startup.type != helper::ApplicationType::Attended);
-    } else {
-        _logger.info("No need to cleanup");
-    }
 }
 
 void ApplicationHandler::startLoggerProcess(QtCorePlatform& platform) {

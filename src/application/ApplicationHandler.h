@@ -6,8 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "application/IApplication.h"
-#include "application/Registration.h"
+#include "application/Application.h"
 #include "application/StartupParameters.h"
 #include "common/events/EventBus.h"
 #include "common/events/SessionChangeEvent.h"
@@ -28,7 +27,7 @@ class LoggingSetup;
 class ApplicationHandler {
 public:
     ApplicationHandler(std::vector<std::string> arguments, helper::ApplicationType type,
-                       IApplication::Factory createApplication);
+                       Application::Factory createApplication);
     ~ApplicationHandler();
 
     // Call it once. Returns the exit code of the process.
@@ -40,7 +39,6 @@ private:
     int runLauncher();
     void initializeScreenLibrary();
     int runApplication(ITaskScheduler& scheduler, QtCorePlatform& platform, LoggingSetup& logging);
-    void removeWhatIsAskedFor(bool uninstall, bool cleanup);
 
     // A child process, which is started again for as long as the user's session lasts.
     void startLoggerProcess(QtCorePlatform& platform);
@@ -49,7 +47,7 @@ private:
 
     Logger _logger;
     const std::vector<std::string> _arguments;
-    const IApplication::Factory _createApplication;
+    const Application::Factory _createApplication;
     const std::unique_ptr<ProcessMutex> _turn;
     StartupParameters _startup;
     Params& _params;

@@ -43,7 +43,8 @@ StartupParameters::StartupParameters(const std::vector<std::string>& arguments, 
     enterWorkFolder(*params);
     workFolder = util::getCurrentDirectory();
     nameProcess();
-    // The main file is lost. This copy also replaces it when "mandatory.json" is lost next.
+    // If the main file is lost, a copy of "mandatory.json" takes its place. So the parameters outlive the
+    // loss of either file.
     std::error_code isThere;
     std::filesystem::copy_file(mandatoryFile, fileName, isThere);
     // A running session may have started this launcher to become a service. Both would write the whole file,

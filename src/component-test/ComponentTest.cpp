@@ -181,7 +181,7 @@ UnattendedComponent& ComponentTest::getCaa() {
 void ComponentTest::run() {
     do {
         // The end of a session also ends the main loop of this program, but the test goes on.
-        _scheduler->run({});
+        _scheduler->run();
     } while (!_isEnding);
 }
 

@@ -51,21 +51,21 @@ bool isThere(common::util::ProcessEnd& end, const helper::ComponentInfo& compone
 
 } // namespace
 
-std::unique_ptr<ProcessCheckerApplication> createProcessCheckerApplication(
-    const common::IApplication::Arguments& arguments, common::ITaskScheduler& scheduler,
-    common::IParams& params, helper::ApplicationBundle& bundle, QtCorePlatform& platform) {
-    auto application =
-        std::make_unique<ProcessCheckerApplication>(arguments, scheduler, params, bundle, platform);
+std::unique_ptr<ProcessCheckerApplication> createProcessCheckerApplication(common::ITaskScheduler& scheduler,
+                                                                           common::IParams& params,
+                                                                           helper::ApplicationBundle& bundle,
+                                                                           QtCorePlatform& platform) {
+    auto application = std::make_unique<ProcessCheckerApplication>(scheduler, params, bundle, platform);
     return application->start() ? std::move(application) : nullptr;
 }
 
-ProcessCheckerApplication::ProcessCheckerApplication(Arguments arguments, common::ITaskScheduler& scheduler,
+ProcessCheckerApplication::ProcessCheckerApplication(common::ITaskScheduler& scheduler,
                                                      common::IParams& params,
                                                      helper::ApplicationBundle& bundle,
                                                      QtCorePlatform& platform)
-    : Application(std::move(arguments), params),
-      _logger("ProcessCheckerApplication"),
+    : _logger("ProcessCheckerApplication"),
       _scheduler(scheduler),
+      _params(params),
       _bundle(bundle),
       _machine(this),
       _taskQueue(scheduler.createTaskQueue("ProcessCheckerApplication")),

@@ -7,14 +7,16 @@
 #include <string>
 #include <vector>
 
-#include "application/Application.h"
 #include "common/events/EventBus.h"
 #include "common/events/FiniteStateMachine.h"
 #include "common/events/SessionChangeEvent.h"
 #include "common/logging/Logger.h"
-#include "common/params/Parameters.h"
+#include "common/params/IParams.h"
+#include "common/tasks/ITaskScheduler.h"
+#include "interprocess/IIpcController.h"
 #include "interprocess/IpcMessageHandlers.h"
 #include "process-checker/ProcessApplicationState.h"
+#include "qt-platform/QtCorePlatform.h"
 #include "system/ApplicationBundle.h"
 #include "system/CtrlAltDelSender.h"
 #include "system/ProcessEnd.h"
@@ -27,18 +29,17 @@ namespace solvane::processchecker {
 //
 // Lives on the main loop, where nothing may block.
 class ProcessCheckerApplication final
-    : public common::Application,
-      private interprocess::IIpcControllerClient,
+    : private interprocess::IIpcControllerClient,
       private common::FiniteStateMachineDelegate<ProcessCheckerApplication, State, Event> {
 public:
-    ProcessCheckerApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params,
+    ProcessCheckerApplication(common::ITaskScheduler& scheduler, common::IParams& params,
                               helper::ApplicationBundle& bundle, QtCorePlatform& platform);
     // Without a Windows service, it removes what would start the client again, if the main process has asked
     // for that.
     ~ProcessCheckerApplication() override;
 
     // False when there is nothing to watch: the customer's session is over, or the agent is to be removed.
-    bool start() override;
+    bool start();
     void quit();
     // Asks the main process to end. After a final stop, the process checker ends, too.
     void stopProcesses(bool final);
@@ -116,6 +117,7 @@ private:
 
     common::Logger _logger;
     common::ITaskScheduler& _scheduler;
+    common::IParams& _params;
     helper::ApplicationBundle& _bundle;
     common::CtrlAltDelSender _ctrlAltDelSender;
     Machine _machine;
@@ -144,8 +146,9 @@ private:
 };
 
 // Null when there is nothing to watch.
-std::unique_ptr<ProcessCheckerApplication> createProcessCheckerApplication(
-    const common::IApplication::Arguments& arguments, common::ITaskScheduler& scheduler,
-    common::IParams& params, helper::ApplicationBundle& bundle, QtCorePlatform& platform);
+std::unique_ptr<ProcessCheckerApplication> createProcessCheckerApplication(common::ITaskScheduler& scheduler,
+                                                                           common::IParams& params,
+                                                                           helper::ApplicationBundle& bundle,
+                                                                           QtCorePlatform& platform);
 
 } // namespace solvane::processchecker

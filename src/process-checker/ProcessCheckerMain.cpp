@@ -72,14 +72,13 @@ bool becomeTheInstance(std::list<common::ProcessMutex>& held, const std::vector<
 
 // What a process checker needs for its work.
 struct Watch {
-    const std::vector<std::string>& arguments;
     common::ITaskScheduler& scheduler;
     common::Params& params;
     helper::ApplicationBundle& bundle;
     QtCorePlatform& platform;
 
     std::unique_ptr<ProcessCheckerApplication> createApplication() const {
-        return createProcessCheckerApplication(arguments, scheduler, params, bundle, platform);
+        return createProcessCheckerApplication(scheduler, params, bundle, platform);
     }
 };
 
@@ -114,7 +113,7 @@ int runAsService(const Watch& watch, const std::wstring& serviceName, Applicatio
         takeSession(watch.params);
         application = watch.createApplication();
         if (application) {
-            watch.scheduler.run(watch.arguments);
+            watch.scheduler.run();
             const bool isDone = application->isDone();
             application.reset();
             // Windows starts the service again.
@@ -134,7 +133,7 @@ int runInUserMode(const Watch& watch) {
     common::Logger logger("ProcesscheckerMain");
     waitForStarterProcess(static_cast<DWORD>(watch.params.getInt(param::starterpid, 0)), logger);
     const auto application = watch.createApplication();
-    return application ? watch.scheduler.run(watch.arguments) : 0;
+    return application ? watch.scheduler.run() : 0;
 }
 
 int run(const std::vector<std::string>& arguments) {
@@ -169,7 +168,7 @@ int run(const std::vector<std::string>& arguments) {
 
     int exitCode = 0;
     ServiceApplicationController controller(params, type);
-    const Watch watch{arguments, *scheduler, params, bundle, platform};
+    const Watch watch{*scheduler, params, bundle, platform};
     switch (controller.run(exitCode)) {
         case ProcessCheckerMode::RunAsService:
             exitCode = runAsService(watch, controller.serviceName(), type);

@@ -38,9 +38,9 @@ std::optional<consent::Right> rightFor(datachannel::InboundPayload type) {
 
 } // namespace
 
-RCApplication::RCApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params,
+RCApplication::RCApplication(common::ITaskScheduler& scheduler, common::IParams& params,
                              const consent::TechnicianRights& rights)
-    : IRCApplication(std::move(arguments), params),
+    : IRCApplication(params),
       _scheduler(scheduler),
       _host(static_cast<helper::ApplicationType>(params.getInt(param::ApplicationType, 0))),
       _queue(scheduler.createTaskQueue("RcApplication")),

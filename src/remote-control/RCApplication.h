@@ -30,7 +30,7 @@ class RCApplication final : public IRCApplication,
                             private ChannelWatch::Owner {
 public:
     // The arguments must outlive this object.
-    RCApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params,
+    RCApplication(common::ITaskScheduler& scheduler, common::IParams& params,
                   const consent::TechnicianRights& rights);
     ~RCApplication() override;
 

@@ -5,6 +5,7 @@
 #include "common/ScopedHandle.h"
 #include "common/events/SessionChangeEvent.h"
 #include "common/logging/Masking.h"
+#include "common/params/Parameters.h"
 #include "interprocess/IpcMessage.h"
 #include "text/Url.h"
 #include "windows.h"
@@ -41,7 +42,8 @@ RebootController::RebootController(interprocess::IIpcController& ipcController, 
     // The windows could tell this as well, but the restart ends them too.
     _sessionChanges =
         common::events::subscribeTo<common::events::LogonSessionChangeEvent>([this](const auto& event) {
-            if (event.change == common::SessionChangeEvent::EndSession) _params.setRebooted(true);
+            if (event.change == common::SessionChangeEvent::EndSession)
+                _params.setBool(param::Rebooted, true);
         });
 }
 
@@ -64,10 +66,10 @@ void RebootController::onSessionControllerRebootRequest(int mode) {
 bool RebootController::reboot() {
     _logger.info("reboot request");
     // The system may end this process at once.
-    _params.setRebooted(true);
+    _params.setBool(param::Rebooted, true);
     if (!InitiateSystemShutdownExW(nullptr, nullptr, 0, FALSE, TRUE, SHTDN_REASON_MAJOR_LEGACY_API)) {
         _logger.error("InitiateSystemShutdownEx failed: GetLastError() = %d", GetLastError());
-        _params.setRebooted(false);
+        _params.setBool(param::Rebooted, false);
         return false;
     }
     _logger.info("computer is going to restart");
@@ -93,19 +95,21 @@ void RebootController::onIpcClientConnected(const std::string& name) {
 // The windows open it, as the signed-in user. While nobody is signed in there are none, and the page waits.
 // Only the user who has started the client may read the chat there.
 void RebootController::openChatPage() {
-    const auto url = _params.chatUrl();
-    if (!_params.isRebooted() || url.empty() || !_starter.isStarter(_rights.customer())) return;
+    const auto url = _params.getValue(param::ChatUrl);
+    if (!_params.getBool(param::Rebooted, false) || url.empty() || !_starter.isStarter(_rights.customer()))
+        return;
     const auto shown = common::maskUrl(url);
     if (!common::util::opensInBrowser(url)) {
         _logger.warning("'%s' is no web address and stays closed", shown.c_str());
-        return _params.setRebooted(false);
+        _params.setBool(param::Rebooted, false);
+        return;
     }
     if (!_ipcController.sendSync(ApplicationType::AttendedUi,
                                  persistence::json_serialize(OpenUrlRequest{{}, url}))) {
         return;
     }
     _logger.info("opening url: '%s'", shown.c_str());
-    _params.setRebooted(false);
+    _params.setBool(param::Rebooted, false);
 }
 
 } // namespace solvane::service

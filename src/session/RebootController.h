@@ -2,9 +2,9 @@
 
 #include <string>
 
-#include "application/RebootParams.h"
 #include "common/events/EventBus.h"
 #include "common/logging/Logger.h"
+#include "common/params/IParams.h"
 #include "consent/TechnicianRights.h"
 #include "interprocess/IIpcController.h"
 #include "session/ISessionController.h"
@@ -39,7 +39,7 @@ private:
     interprocess::IIpcController& _ipcController;
     ISessionController& _session;
     const consent::TechnicianRights& _rights;
-    common::RebootParams _params;
+    common::IParams& _params;
     const helper::HelperParams _starter;
     common::Logger _logger{"RebootController"};
     common::events::IEventBus::Connection _sessionChanges;

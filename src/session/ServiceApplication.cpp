@@ -39,13 +39,13 @@ constexpr std::int64_t statusCheckMs = 200, longestWithoutSessionMs = 600'000;
 
 } // namespace
 
-ServiceApplication::ServiceApplication(Arguments arguments, common::ITaskScheduler& scheduler,
-                                       common::IParams& params, QtCorePlatform& platform,
+ServiceApplication::ServiceApplication(common::ITaskScheduler& scheduler, common::IParams& params,
+                                       QtCorePlatform& platform,
                                        const std::shared_ptr<extension::EventLoopEnvironment>& environment,
                                        common::ISafeStore& safeStore,
                                        std::unique_ptr<common::IConnectionController> connectionController,
                                        SessionHost host)
-    : Application(std::move(arguments), params),
+    : Application(params),
       _scheduler(scheduler),
       _platform(platform),
       _taskQueue(scheduler.createTaskQueue("ServiceApplication")),
@@ -245,7 +245,7 @@ void ServiceApplication::createRemoteControlApplication() {
     if (_isQuitting) return;
     // The former remote control has to end first: two would share a screen and a window class.
     if (std::exchange(_remoteControl, nullptr)) _session.resetMediaConnection();
-    _remoteControl = std::make_shared<rc::RCApplication>(_arguments, _scheduler, _diagnosedParams, _rights);
+    _remoteControl = std::make_shared<rc::RCApplication>(_scheduler, _diagnosedParams, _rights);
     _remoteControl->setDelegate(this);
     if (!_remoteControl->start()) {
         _logger.fatal("Rc application init failed.");

@@ -44,8 +44,7 @@ class ServiceApplication final : public common::Application,
                                  private ISessionControllerClient,
                                  private interprocess::IIpcControllerClient {
 public:
-    ServiceApplication(Arguments arguments, common::ITaskScheduler& scheduler, common::IParams& params,
-                       QtCorePlatform& platform,
+    ServiceApplication(common::ITaskScheduler& scheduler, common::IParams& params, QtCorePlatform& platform,
                        const std::shared_ptr<extension::EventLoopEnvironment>& environment,
                        common::ISafeStore& safeStore,
                        std::unique_ptr<common::IConnectionController> connectionController,

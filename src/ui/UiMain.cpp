@@ -58,8 +58,7 @@ bool loadUiTheme(const IParams& params) {
     return !persistence::readJson(theme, document) && UiTheme::loadTheme(document);
 }
 
-int runApplication(const std::vector<std::string>& arguments, common::Params& params,
-                   QtUiPlatform& platform) {
+int runApplication(common::Params& params, QtUiPlatform& platform) {
     const std::shared_ptr<common::ITaskScheduler> scheduler = common::TaskSchedulerWin::create(
         std::make_unique<common::Logger>("TaskScheduler"), schedulerPeriod, std::make_unique<QtMainLoop>());
     AppletUiOptions options;
@@ -71,7 +70,7 @@ int runApplication(const std::vector<std::string>& arguments, common::Params& pa
     std::optional<UiApplication> application;
     AppletUiProvider windows(options);
     application.emplace(*scheduler, params, surroundings::reachWindows(windows), platform);
-    return application->start() ? scheduler->run(arguments) : 1;
+    return application->start() ? scheduler->run() : 1;
 }
 
 } // namespace
@@ -101,7 +100,7 @@ int uiMain() {
 
     QtUiPlatform platform(arguments.front(), common::getThreadLocaleName());
     logging->addLoggerProcessSink(platform);
-    const int result = runApplication(arguments, params, platform);
+    const int result = runApplication(params, platform);
     common::Logger::shutdown();
     // The logging has a socket of the platform's.
     logging.reset();

@@ -152,7 +152,7 @@ struct FirstQueue final : common::ITaskScheduler {
         if (!queue) queue = created.get();
         return created;
     }
-    int run(const std::vector<std::string>&) override { return 0; }
+    int run() override { return 0; }
     void stop() override {}
     void runWhile(const common::ITaskQueue::Condition&) override {}
     void runTasks(const std::string&, bool) override {}

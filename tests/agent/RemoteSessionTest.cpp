@@ -23,7 +23,7 @@ struct Agent {
     explicit Agent(std::int64_t haste = 1) : hasty(platform.scheduler(), haste) {
         std::filesystem::current_path(platform.folder());
         std::ofstream("params.json") << R"({"SessionId":"1","WebsocketUrl":"wss://127.0.0.1:9"})";
-        session.emplace(RemoteSession::Host{arguments, platform.scheduler(), params, *platform,
+        session.emplace(RemoteSession::Host{platform.scheduler(), params, *platform,
                                             std::make_shared<extension::EventLoopEnvironment>(), store,
                                             *queue, logger, [this] { return isOnline; }},
                         RemoteSession::Events{[this] { ++starts; }, [] {}, [this] { ++ends; }, [] {}});
@@ -34,7 +34,6 @@ struct Agent {
     }
 
     TestPlatform platform;
-    const common::IApplication::Arguments arguments{"agent"};
     common::ComputerParams params;
     common::SafeStoreWin store{params, "host", "salt"};
     common::Logger logger{"Agent"};

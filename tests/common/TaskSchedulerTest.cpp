@@ -25,7 +25,7 @@ constexpr auto period = 10ms;
 struct Scheduler final : common::TaskScheduler {
     Scheduler() : TaskScheduler(std::make_unique<common::Logger>("TaskScheduler"), period) {}
 
-    int run(const std::vector<std::string>&) override { return 0; }
+    int run() override { return 0; }
     void stop() override { ++stops; }
     common::IMainLoop& mainLoop() override { std::abort(); }
     void onNextTime(Time) override {}

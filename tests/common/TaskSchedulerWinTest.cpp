@@ -58,12 +58,12 @@ using Names = std::vector<std::string>;
 TEST_CASE_METHOD(Fixture, "stop ends the loop, from wherever and whenever it comes") {
     SECTION("another thread, before the loop") {
         std::thread([&] { scheduler->stop(); }).join();
-        CHECK(scheduler->run({}) == 0);
+        CHECK(scheduler->run() == 0);
     }
     SECTION("another thread, during the loop") {
         std::thread stopping;
         queue->push([&] { stopping = std::thread([&] { scheduler->stop(); }); });
-        CHECK(scheduler->run({}) == 0);
+        CHECK(scheduler->run() == 0);
         stopping.join();
     }
     SECTION("a task") {
@@ -72,12 +72,12 @@ TEST_CASE_METHOD(Fixture, "stop ends the loop, from wherever and whenever it com
             scheduler->stop();
             returned = true;
         });
-        CHECK(scheduler->run({}) == 0);
+        CHECK(scheduler->run() == 0);
         CHECK(returned);
     }
     SECTION("the end of the last queue") {
         queue->push([&] { queue.reset(); });
-        CHECK(scheduler->run({}) == 0);
+        CHECK(scheduler->run() == 0);
     }
 }
 
@@ -87,7 +87,7 @@ TEST_CASE_METHOD(Fixture, "a second scheduler has its own tasks and its own end"
     bool ran = false;
     queue->push([&] { ran = true; });
     secondQueue->push([&] { second->stop(); }, 5);
-    std::thread([&] { CHECK(second->run({}) == 0); }).join();
+    std::thread([&] { CHECK(second->run() == 0); }).join();
     CHECK_FALSE(ran);
     queue->finish([] {}, true);
 }
@@ -101,14 +101,14 @@ TEST_CASE_METHOD(Fixture, "the loop may run on another thread than the one that 
             scheduler->stop();
         },
         20);
-    std::thread([&] { scheduler->run({}); }).join();
+    std::thread([&] { scheduler->run(); }).join();
     CHECK(runs == 2);
 }
 
 TEST_CASE_METHOD(Fixture, "what ended one loop does not end the next scheduler's") {
     scheduler->stop();
     std::thread([&] { scheduler->stop(); }).join();
-    CHECK(scheduler->run({}) == 0);
+    CHECK(scheduler->run() == 0);
     scheduler.reset();
 
     const auto next = makeScheduler();
@@ -118,7 +118,7 @@ TEST_CASE_METHOD(Fixture, "what ended one loop does not end the next scheduler's
         runAgain = ++runs < 5;
         if (!runAgain) next->stop();
     });
-    next->run({});
+    next->run();
     CHECK(runs == 5);
 }
 
@@ -132,9 +132,9 @@ TEST_CASE_METHOD(Fixture, "a loop that runs again after a sign-out goes on with 
             scheduler->stop();
         },
         100);
-    scheduler->run({});
+    scheduler->run();
     REQUIRE_FALSE(ran);
-    scheduler->run({});
+    scheduler->run();
     CHECK(ran);
 }
 
@@ -184,7 +184,7 @@ TEST_CASE("what happens to the session arrives as events") {
 
     CHECK(platform::postToSession(session, test.message, test.wParam, test.lParam) == 1);
     CHECK(platform::postToProcess(GetCurrentProcessId(), WM_CLOSE, 0, 0));
-    scheduler->run({});
+    scheduler->run();
     unsetenv(platform::identityVariable.data());
 
     CHECK(changes.names == test.events);
@@ -199,7 +199,7 @@ TEST_CASE_METHOD(Fixture, "the user at the computer locks, comes back and signs 
             CHECK(std::system((built("tools/machine") + ' ' + command + " > /dev/null").c_str()) == 0);
         }
     });
-    scheduler->run({});
+    scheduler->run();
     user.join();
     // The end of the session and the sign-out itself may both be heard.
     changes.names.erase(std::unique(changes.names.begin(), changes.names.end()), changes.names.end());
@@ -212,7 +212,7 @@ TEST_CASE("SIGTERM ends a process in good order") {
         const auto scheduler = makeScheduler();
         const auto queue = scheduler->createTaskQueue("Queue");
         queue->push([&] { tell("running"); });
-        scheduler->run({});
+        scheduler->run();
         tell("ended");
         return 7;
     });

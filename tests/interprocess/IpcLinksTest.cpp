@@ -330,7 +330,7 @@ TEST_CASE("a process of the client", "[.]") {
         process.readOrders();
         scheduler->stop();
     });
-    scheduler->run({});
+    scheduler->run();
     orders.join();
 }
 

@@ -165,7 +165,7 @@ int main() {
     common::addFileSink(arguments.front(), {});
 
     PlayedWindows application(*scheduler, params, platform, type);
-    const int result = application.start() ? scheduler->run(arguments) : 1;
+    const int result = application.start() ? scheduler->run() : 1;
     common::Logger::shutdown();
     return result;
 }

@@ -61,7 +61,7 @@ TEST_CASE_METHOD(Fixture, "with a window on the screen the main thread sleeps un
             }).join();
         },
         3001);
-    CHECK(scheduler->run({}) == 0);
+    CHECK(scheduler->run() == 0);
     CHECK(ran);
     CHECK(after - before <= 5);
 }
@@ -84,7 +84,7 @@ TEST_CASE_METHOD(Fixture, "tasks go on while a dialog is open, and the end of th
     } else {
         push(open);
     }
-    scheduler->run({});
+    scheduler->run();
     CHECK(ranInDialog);
     CHECK(wasClosed);
 }
@@ -98,6 +98,6 @@ TEST_CASE_METHOD(Fixture, "the last window may close, and what a task releases i
         window.close();
     });
     push([&] { scheduler->stop(); }, 200);
-    scheduler->run({});
+    scheduler->run();
     CHECK(isDeleted);
 }

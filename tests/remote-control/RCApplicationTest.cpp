@@ -26,7 +26,7 @@ TEST_CASE(
                                                             std::chrono::milliseconds(1));
     const auto store = common::createSafeStore(params);
     TechnicianRights rights(*store, true, [&] { return CustomersWord(machine.folder()); });
-    rc::RCApplication application({}, *scheduler, params, rights);
+    rc::RCApplication application(*scheduler, params, rights);
     application.start();
     const auto say = [&](const IpcMessage& message) {
         application.onIpcMessage(persistence::json_serialize(message));
@@ -79,7 +79,7 @@ TEST_CASE("While no technician is there, no change of the monitors says that the
     const auto store = common::createSafeStore(params);
     TechnicianRights rights(*store, true, [&] { return CustomersWord(machine.folder()); });
     Session session;
-    rc::RCApplication application({}, *scheduler, params, rights);
+    rc::RCApplication application(*scheduler, params, rights);
     application.setDelegate(&session);
     application.start();
     for (const auto obstacle : {Obstacle::NobodyHelps, Obstacle::NoWindows, Obstacle::TechnicianShows})
@@ -97,6 +97,6 @@ TEST_CASE("While no technician is there, no change of the monitors says that the
     };
     after(1, [] { runOnHost("xrandr --setmonitor left 200/100x300/100+0+0 screen"); });
     after(2, [&] { scheduler->stop(); });
-    scheduler->run({});
+    scheduler->run();
     CHECK(session.told == 0);
 }

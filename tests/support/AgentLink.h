@@ -25,7 +25,7 @@ public:
     std::unique_ptr<common::ITaskQueue> createTaskQueue(const std::string& name) override {
         return std::make_unique<Queue>(_scheduler.createTaskQueue(name), _haste);
     }
-    int run(const std::vector<std::string>& arguments) override { return _scheduler.run(arguments); }
+    int run() override { return _scheduler.run(); }
     void stop() override { _scheduler.stop(); }
     void runWhile(const common::ITaskQueue::Condition& condition) override { _scheduler.runWhile(condition); }
     void runTasks(const std::string& queue, bool ignoreDelay) override {

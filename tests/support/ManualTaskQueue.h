@@ -97,7 +97,7 @@ struct ManualScheduler final : common::ITaskScheduler {
         queue = created.get();
         return created;
     }
-    int run(const std::vector<std::string>&) override { return 0; }
+    int run() override { return 0; }
     void stop() override {}
     void runWhile(const common::ITaskQueue::Condition& condition) override {
         while (condition()) queue->settle();

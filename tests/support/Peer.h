@@ -16,7 +16,7 @@ struct Peer : RunningPlatform {
     void run(interprocess::IIpcControllerClient& ears) {
         links.addObserver(&ears);
         links.start();
-        scheduler().run({});
+        scheduler().run();
         links.removeObserver(&ears);
         links.stop();
     }

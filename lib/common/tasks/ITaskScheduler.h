@@ -3,7 +3,6 @@
 #include <cstddef>
 #include <memory>
 #include <string>
-#include <vector>
 
 #include "common/tasks/IMainLoop.h"
 #include "common/tasks/ITaskQueue.h"
@@ -17,7 +16,7 @@ public:
 
     virtual std::unique_ptr<ITaskQueue> createTaskQueue(const std::string& name) = 0;
     // Runs the main loop until it is stopped, or the last queue has finished. Returns 0.
-    virtual int run(const std::vector<std::string>& arguments) = 0;
+    virtual int run() = 0;
     virtual void stop() = 0;
     virtual void runWhile(const ITaskQueue::Condition& condition) = 0;
     // Runs at most one task of the queue, or of any queue when the name is empty.

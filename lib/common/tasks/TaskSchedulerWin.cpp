@@ -68,7 +68,7 @@ void TaskSchedulerWin::leaveWindow(HWND window) {
     DestroyWindow(window);
 }
 
-int TaskSchedulerWin::run(const std::vector<std::string>&) {
+int TaskSchedulerWin::run() {
     if (_loopThread.exchange(GetCurrentThreadId()) != GetCurrentThreadId()) {
         // The window's messages would wait for the other thread.
         _formerWindow = _window;

@@ -24,7 +24,7 @@ public:
     ~TaskSchedulerWin() override;
 
     // ITaskScheduler
-    int run(const std::vector<std::string>& arguments) override;
+    int run() override;
     void stop() override;
     IMainLoop& mainLoop() override { return *_loop; }
 
