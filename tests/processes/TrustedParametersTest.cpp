@@ -4,6 +4,7 @@
 #include <chrono>
 #include <fstream>
 #include <iterator>
+#include <thread>
 
 #include <catch2/catch.hpp>
 
@@ -178,6 +179,8 @@ TEST_CASE("Servers that have been taken over keep nobody from pausing and ending
 
     const auto process = client.waitForProcess(service);
     servers.tell("chat 1 /diag sim_mainthread_stuck 120");
+    // After a pause, the client would refuse the command.
+    std::this_thread::sleep_for(std::chrono::seconds(1));
     customer::play("pause");
     client.waitForProcess(service, process);
     customer::play("close");
@@ -198,6 +201,8 @@ TEST_CASE("Servers that have seen an agent's files keep nobody from pausing a se
 
     const auto process = client.waitForProcess(InstalledAgent::program);
     servers.tell("chat 1 /diag sim_mainthread_stuck 120");
+    // After a pause, the client would refuse the command.
+    std::this_thread::sleep_for(std::chrono::seconds(1));
     customer::play("pause");
     const auto pause = std::chrono::steady_clock::now();
     client.waitForProcess(InstalledAgent::program, process);
