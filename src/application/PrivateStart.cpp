@@ -102,7 +102,10 @@ fs::path makeCopy(const fs::path& here, std::error_code& error) {
         if (!copyPrograms(here, folder, true)) error.clear();
     }
     const auto session = readFile(here / sessionFile);
-    if (!error && replaceFile(folder / sessionFile, session.empty() ? "{}" : session)) return folder;
+    const auto write = [&] { return replaceFile(folder / sessionFile, session.empty() ? "{}" : session); };
+    // The second time takes room beside the first, as the client's next file does. Without that file its
+    // processes don't find each other.
+    if (!error && write() && write()) return folder;
     if (!error) error = std::make_error_code(std::errc::no_space_on_device);
     util::removeFolder(folder);
     return {};

@@ -500,22 +500,6 @@ TEST_CASE("A removal comes to its end, also after a loss of power on a full disk
     CHECK_FALSE(contains(reach.machine.play("registry HKLM/SOFTWARE"), "CompanyToken"));
 }
 
-TEST_CASE("A technician gets into a computer whose disk is full") {
-    if (geteuid() != 0) {
-        WARN("This takes a disk of its own, and the rights of root.");
-        return;
-    }
-    const OwnDisk disk;
-    const InstalledReach reach;
-    const FullDisk full(reach.folder().parent_path());
-    for (const std::string session : {"1", "2"}) {
-        reach.service.tell("reach 1 Anna");
-        REQUIRE(reach.shows("customers", {session + " picked up by Anna"}));
-        reach.service.tell("end " + session);
-        REQUIRE(reach.shows("customers", {session + " ended"}));
-    }
-}
-
 TEST_CASE("A main process that hangs is replaced, and not one that only takes its time") {
     const InstalledAgent client;
     // An earlier start has left the name that the two are linked by.

@@ -283,7 +283,7 @@ TEST_CASE("Who takes over need not wait for an answer to somebody else") {
 
 TEST_CASE("What a technician clicks and types in the customer's chat does nothing there") {
     const ScreenSession session("1280x800", {}, ScreenSession::Client::Whole);
-    const TechnicianAtWork technician(session);
+    const TechnicianAtWork technician(session.backend);
     int left = 0, top = 0, width = 0, height = 0;
     REQUIRE(Installation::waitFor([&] {
         // xdotool counts the title bar twice. A click below the window would take the keyboard from it.

@@ -17,7 +17,7 @@
 
 TEST_CASE("The technician works in the customer's programs") {
     const ScreenSession session("1280x800");
-    const TechnicianAtWork technician(session);
+    const TechnicianAtWork technician(session.backend);
     const auto folder = session.client.machine().folder();
     const auto& screen = technician.screen;
     {
@@ -52,7 +52,7 @@ TEST_CASE("The technician works in the customer's programs") {
 
 TEST_CASE("The mouse moves, clicks, drags and scrolls where the technician points, on every monitor") {
     const ScreenSession session("1280x800");
-    const TechnicianAtWork technician(session);
+    const TechnicianAtWork technician(session.backend);
     const auto& screen = technician.screen;
     const auto folder = session.client.machine().folder();
     const Editor editor(Editor::Kind::FeatherPad, folder);
@@ -159,7 +159,7 @@ TEST_CASE("The mouse moves, clicks, drags and scrolls where the technician point
 TEST_CASE(
     "Each key of the technician's arrives as the same key, each character as it is, and a paste as a paste") {
     const ScreenSession session("1280x800", {}, ScreenSession::Client::Whole);
-    const TechnicianAtWork technician(session);
+    const TechnicianAtWork technician(session.backend);
     const auto& screen = technician.screen;
     const auto& browser = technician.page.browser();
     const auto folder = session.client.machine().folder();
@@ -301,7 +301,7 @@ TEST_CASE(
 
 TEST_CASE("Whatever ends the control, no key and no button stays pressed") {
     const ScreenSession session("1280x800");
-    const TechnicianAtWork technician(session);
+    const TechnicianAtWork technician(session.backend);
     const auto& [backend, client] = std::tie(session.backend, session.client);
     const auto& screen = technician.screen;
     const auto& page = technician.page;
@@ -356,7 +356,7 @@ TEST_CASE("Whatever ends the control, no key and no button stays pressed") {
 
 TEST_CASE("The customer's own hand wins, the page says so, and nobody writes down what was typed") {
     const ScreenSession session("1280x800");
-    const TechnicianAtWork technician(session);
+    const TechnicianAtWork technician(session.backend);
     const auto& [backend, client] = std::tie(session.backend, session.client);
     const auto& screen = technician.screen;
     const auto& browser = technician.page.browser();
@@ -431,7 +431,7 @@ TEST_CASE("Keys lead into the customer's screen and out again, and whoever waits
         session.backend.tell("pick-up 1 Alex");
         browser.waitFor("document.querySelector('#bar .waiting').hidden");
     }
-    const TechnicianAtWork technician(session);
+    const TechnicianAtWork technician(session.backend);
     const auto& browser = technician.page.browser();
     const auto leadsTo = [&](const std::string& keys, const std::string& element) {
         INFO(keys);

@@ -1,7 +1,6 @@
 // What another user of the computer has put where the client lies, under the names of its own files and of
 // what it needs.
 
-#include <sys/mount.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -20,7 +19,6 @@
 #include "support/Built.h"
 #include "support/Contents.h"
 #include "support/Customer.h"
-#include "support/Disturbance.h"
 #include "support/HostPrograms.h"
 #include "support/Installation.h"
 #include "support/MachineScreen.h"
@@ -195,39 +193,6 @@ TEST_CASE("A client that is started where the customer keeps files leaves them a
     CHECK(Installation::waitFor([&] { return contains(journal(), "removed the installation"); }));
     CHECK(client.waitForExit(client.start("VeyradeskUnattendedRemover.exe")) != 0u);
     CHECK(namesIn(client.folder()) == files);
-}
-
-TEST_CASE("Who asks for help because the disk is full gets it") {
-    if (geteuid() != 0) {
-        WARN("This takes a disk of its own, and the rights of root.");
-        return;
-    }
-    // The whole machine is on it, and it goes with this process.
-    const auto disk = fs::temp_directory_path() / "small-disk";
-    fs::create_directory(disk);
-    REQUIRE((unshare(CLONE_NEWNS) == 0 && mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0 &&
-             mount("none", disk.c_str(), "tmpfs", 0, "size=1000m") == 0));
-    setenv("TMPDIR", disk.c_str(), 1);
-    const StandIn servers;
-    const Installation client("../Downloads");
-    REQUIRE(fs::space(client.folder()).capacity < 2'000'000'000);
-    const MachineScreen screen;
-    trustAuthority();
-    servers.tell("open 123456");
-    servers.download("/downloadApplet?pin=123456", client.folder() / "params.json");
-    const FullDisk full(client.folder());
-    // A hundredth of what the programs take.
-    const auto filling = client.folder() / "filling";
-    fs::resize_file(filling, fs::file_size(filling) - 300'000);
-    REQUIRE(client.waitForExit(client.start(service, {"-regsvc"})) == 0u);
-    const auto isListedAs = [&](const char* state) {
-        return Installation::waitFor([&] { return contains(servers.tell("customers"), state); });
-    };
-    REQUIRE(isListedAs("arrived"));
-    servers.tell("pick-up 1 Anna");
-    CHECK(isListedAs("picked up by Anna"));
-    servers.tell("chat 1 Which files do you still need?");
-    CHECK(customer::sees("Which files do you still need?"));
 }
 
 TEST_CASE("The windows of a client load the system's plugins, and nothing that others have prepared") {

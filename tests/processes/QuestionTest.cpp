@@ -42,7 +42,7 @@ bool isQuestionOpen() {
 
 TEST_CASE("Only the customer answers a question, whatever crashes or hangs while it is open") {
     const ScreenSession session("1280x800", {}, ScreenSession::Client::Whole);
-    const TechnicianAtWork technician(session);
+    const TechnicianAtWork technician(session.backend);
     const auto& [backend, client] = std::tie(session.backend, session.client);
     const auto pointsAt = [&](int x, int y) {
         technician.screen.act("mousemove " + technician.at(x, y));

@@ -34,10 +34,11 @@ struct OwnDisk {
     ~OwnDisk() { unsetenv("CLIENT_DISK_MB"); }
 };
 
-// The disk that the folder is on has no byte left for as long as the object lives.
+// The disk that the folder is on has no more room than this, until the file "filling" is removed there. That
+// happens with the object at the latest.
 class FullDisk {
 public:
-    explicit FullDisk(const std::filesystem::path& folder) : _file(folder / "filling") {
+    explicit FullDisk(const std::filesystem::path& folder, std::size_t room = 0) : _file(folder / "filling") {
         std::ofstream file(_file, std::ios::binary);
         for (const std::size_t size : {1'000'000, 1000, 1}) {
             const std::string piece(size, 'x');
@@ -45,6 +46,8 @@ public:
             }
             file.clear();
         }
+        file.close();
+        if (room > 0) std::filesystem::resize_file(_file, std::filesystem::file_size(_file) - room);
     }
     ~FullDisk() { std::filesystem::remove(_file); }
     FullDisk(const FullDisk&) = delete;

@@ -61,13 +61,15 @@ Installation::Installation(const std::string& name) : _folder((makeDisk() / name
 }
 
 fs::path Installation::makeDisk() const {
-    const auto programs = _machine.folder() / "Program Files";
+    const auto programs = _machine.folder() / "Program Files", users = _machine.folder() / "users";
     fs::create_directories(programs);
     const char* const size = std::getenv("CLIENT_DISK_MB");
-    // Only for this test and the processes that it starts; it goes with them.
-    if (size &&
-        (unshare(CLONE_NEWNS) != 0 || mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0 ||
-         mount("none", programs.c_str(), "tmpfs", 0, ("size=" + std::string(size) + "m").c_str()) != 0)) {
+    // Both on one disk, and only for this test and the processes that it starts; it goes with them.
+    if (size && (!fs::create_directory(users) || unshare(CLONE_NEWNS) != 0 ||
+                 mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0 ||
+                 mount("none", users.c_str(), "tmpfs", 0, ("size=" + std::string(size) + "m").c_str()) != 0 ||
+                 !fs::create_directory(users / "programs") ||
+                 mount((users / "programs").c_str(), programs.c_str(), nullptr, MS_BIND, nullptr) != 0)) {
         throw std::runtime_error("the client gets no disk of its own");
     }
     return programs;
@@ -99,7 +101,9 @@ Installation::~Installation() {
         quiet = foundOne ? 0 : quiet + 1;
         std::this_thread::sleep_for(std::chrono::milliseconds(20));
     }
-    if (std::getenv("CLIENT_DISK_MB")) umount2((_machine.folder() / "Program Files").c_str(), MNT_DETACH);
+    if (!std::getenv("CLIENT_DISK_MB")) return;
+    for (const auto* const place : {"Program Files", "users"})
+        umount2((_machine.folder() / place).c_str(), MNT_DETACH);
 }
 
 unsigned Installation::start(const std::string& program, const Arguments& arguments) const {

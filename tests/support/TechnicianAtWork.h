@@ -11,7 +11,7 @@
 // Somebody at the page, with a picture of the customer's screen in front of them.
 class TechnicianAtWork {
 public:
-    explicit TechnicianAtWork(const ScreenSession& session) : page(session.backend, screen.display()) {
+    explicit TechnicianAtWork(const StandIn& backend) : page(backend, screen.display()) {
         page.browser().waitFor("document.querySelector('#screen video').videoWidth");
         // Where the page is on the technician's screen, only an event tells.
         page.browser().waitFor(
