@@ -84,11 +84,6 @@ ProcessCheckerApplication::~ProcessCheckerApplication() {
         common::util::removePackage(_params);
     // A Windows service may have come in the place of this process.
     if (_uninstallNecessary && !isService()) common::util::unregisterRestartAfterReboot();
-    if (!_isQuitting && !_finalQuit && isThere(_mainEnd, _bundle.mainComponent())) {
-        // The user has closed only this process. The client does not run without it.
-        askUiToQuit();
-        tellMain(QuitRequest{true, false}, false);
-    }
     quit();
 }
 

@@ -152,8 +152,7 @@ void ProcessCheckerApplication::handleSessionChangeEvent(SessionChangeEvent chan
         case SessionChangeEvent::SignedOut:
             _uiKeepAlive = change == SessionChangeEvent::SignedIn || change == SessionChangeEvent::Unlocked;
             if (_uiKeepAlive) _bundle.forgetStarts();
-            // At once: this process may end before it comes to the event. Its destructor would then end the
-            // session, which the user wants back after the next sign-in.
+            // The next sign-in starts the client anew.
             if (!isService() && change == SessionChangeEvent::SignedOut) _finalQuit = true;
             raise(Event::SessionChanged, change);
             break;

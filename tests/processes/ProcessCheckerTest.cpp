@@ -102,17 +102,6 @@ TEST_CASE("Whoever has the number of a launcher that has gone is not taken for i
     CHECK_FALSE(client.waitForExit(game, std::chrono::seconds(0)));
 }
 
-TEST_CASE("A process checker that is closed takes the client along") {
-    const Installation client;
-    client.writeOwn(std::string(R"("InstallationId":"here",)") + Installation::session);
-    const auto checker = client.start(processChecker, attended);
-    const auto main = client.waitForProcess(mainProcess);
-    const auto ui = client.waitForProcess(userInterface);
-    REQUIRE(client.waitForLog(processChecker, "onIpcClientConnected:AttendedUi"));
-    kill(static_cast<pid_t>(checker), SIGTERM);
-    for (const auto process : {checker, main, ui}) CHECK(client.waitForExit(process) == 0u);
-}
-
 TEST_CASE("The main process decides whether it comes back") {
     const Installation client;
     struct Case {

@@ -232,7 +232,7 @@ TEST_CASE("A session waits for a service that is silent, and for one that refuse
     CHECK(session.isListedAs("picked up by Anna"));
 }
 
-TEST_CASE("A session goes on when its remote control has failed, and ends with its watchdog") {
+TEST_CASE("A session goes on when its remote control has failed, and without its watchdog") {
     const SupportSession session;
     REQUIRE(session.isListedAs("arrived"));
     session.technician("pick-up 1 Anna");
@@ -249,12 +249,11 @@ TEST_CASE("A session goes on when its remote control has failed, and ends with i
     CHECK(session.copies("Is the picture back?") == once);
     CHECK(session.isListedAs("picked up by Anna, VM, PIN"));
 
-    kill(static_cast<pid_t>(client.waitForProcess(processChecker)), SIGTERM);
-    CHECK(session.hasEnded());
-    CHECK(session.isListedAs("ended"));
-    CHECK(contains(client.log(service), "Quit with reason: ProcessCheckerInitiatedStop"));
-    // Whoever closes the watchdog does not ask for the client's removal.
-    CHECK(std::filesystem::exists(client.folder() / service));
+    const auto watchdog = client.waitForProcess(processChecker);
+    kill(static_cast<pid_t>(watchdog), SIGTERM);
+    REQUIRE(client.waitForExit(watchdog));
+    customer::play("say Are you still there?");
+    CHECK(session.copies("Are you still there?") == once);
 }
 
 TEST_CASE("A session that ends while its watchdog is gone leaves nothing that Windows would start") {
