@@ -97,10 +97,7 @@ fs::path makeCopy(const fs::path& here, std::error_code& error) {
     if (folder.empty()) return {};
     error = copyPrograms(here, folder);
     // A customer may call because the disk is full. Links take no room.
-    if (error) {
-        for (const auto& program : fs::directory_iterator(folder)) fs::remove(program);
-        if (!copyPrograms(here, folder, true)) error.clear();
-    }
+    if (error && !copyPrograms(here, folder, true)) error.clear();
     const auto session = readFile(here / sessionFile);
     const auto write = [&] { return replaceFile(folder / sessionFile, session.empty() ? "{}" : session); };
     // The second time takes room beside the first, as the client's next file does. Without that file its
@@ -139,6 +136,7 @@ std::error_code copyPrograms(const fs::path& here, const fs::path& folder, bool 
     for (const auto* const name : programs) {
         if (error || !fs::exists(here / name, unknown)) continue;
         if (asLinks) {
+            fs::remove(folder / name, unknown);
             fs::create_hard_link(here / name, folder / name, error);
         } else {
             fs::copy_file(here / name, folder / name, error);
