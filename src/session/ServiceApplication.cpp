@@ -124,7 +124,7 @@ void ServiceApplication::setProxyHandlers(network::INetworkConnectivity& ownConn
     _platform.setProxyCredentialsRequestHandler([this](const std::string& proxy) {
         _taskQueue->push([this, proxy] {
             // Before the session, the initializer asks the customer itself.
-            if (_initializer) return;
+            if (_sessionParams.getWebsocketUrl().empty()) return;
             _ipcController->send(
                 ApplicationType::AttendedUi,
                 persistence::json_serialize(ProxyPasswordRequest{proxy, proxyQuestionOrigin}));
@@ -197,8 +197,6 @@ void ServiceApplication::initSession() {
     const bool isRequested = _initializer->requestSessionParameters(
         _params.getValue(param::WebsiteUrl), _params.getValue(param::PinCode),
         [this](const std::string& websocketUrl, const std::string& sessionId) {
-            // In a task, since the initializer is calling.
-            _taskQueue->push([this] { _initializer.reset(); });
             if (sessionId.empty()) return onNoSession();
             _sessionParams.setWebsocketUrl(websocketUrl);
             _sessionParams.setSessionId(sessionId);

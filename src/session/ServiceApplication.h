@@ -116,7 +116,7 @@ private:
     FileManager _fileManager;
     SessionController _session;
     DirectFoundationLogSender _logSender;
-    // Until the servers have named the session.
+    // Also takes a password that the customer types after the session has begun without it.
     std::unique_ptr<SessionInitializer> _initializer;
     std::shared_ptr<rc::IRCApplication> _remoteControl;
     RcController _rcController;
