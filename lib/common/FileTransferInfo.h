@@ -23,6 +23,9 @@ enum class FileProblem : std::int32_t {
     OnHold,
 };
 
+// One side offers the file, or the technician asks for a file or a log of the customer's.
+enum class TransferType : std::int32_t { Offered, Requested, LogFile, Unknown };
+
 // A file that is sent between the customer and the technician.
 struct FileTransferInfo {
     enum class Status : std::int32_t { New, InProgress, Cancelled, Failed, Finished, Unknown };
@@ -34,14 +37,14 @@ struct FileTransferInfo {
     std::int64_t size = 0;
     std::int64_t progress = 0;
     std::string guid;
-    // 0 for a file that one side offers, 1 and 2 for one that the technician has asked for, 3 when it is not
-    // known yet.
-    std::int32_t transferType = 3;
+    TransferType transferType = TransferType::Unknown;
     Status status = Status::Unknown;
     FileProblem problem = FileProblem::None;
 
-    // The technician has asked for this file or log of the customer's.
-    bool isFetched() const { return transferType == 1 || transferType == 2; }
+    // The technician has asked for it.
+    bool isFetched() const {
+        return transferType == TransferType::Requested || transferType == TransferType::LogFile;
+    }
     // It is stored without a question to the customer.
     bool isAutoDownload = true;
     // The start of the transfer, in milliseconds since 1970.

@@ -151,7 +151,7 @@ TEST_CASE("members that the sender left out have their defaults") {
 TEST_CASE("a new file transfer is stored without asking and knows its time") {
     const common::FileTransferInfo info;
     CHECK(info.isAutoDownload);
-    CHECK(info.transferType == 3);
+    CHECK(info.transferType == common::TransferType::Unknown);
     CHECK(info.status == common::FileTransferInfo::Status::Unknown);
     CHECK(info.time > 1'700'000'000'000);
 }

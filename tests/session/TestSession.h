@@ -75,7 +75,7 @@ struct FakeFileManager final : IFileManager {
         info.path = path.string();
         info.name = path.filename().string();
         info.size = 5000;
-        info.transferType = static_cast<std::int32_t>(type);
+        info.transferType = type;
         info.status = FileTransferInfo::Status::New;
         info.problem = problem;
         files[info.guid] = info;

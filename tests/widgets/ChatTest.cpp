@@ -279,7 +279,7 @@ TEST_CASE_METHOD(ChatFixture, "a file's line follows it to every end") {
                       "Failed to receive 'b.txt' (< 1 KB).\nThere is not enough room for it there."});
 
     auto fetched = file("fetched", "", "log.txt", 2048);
-    fetched.transferType = 1;
+    fetched.transferType = common::TransferType::Requested;
     chat.addFile(fetched, true);
     CHECK(lines().last() == "The Agent is fetching a file.");
     find<QToolButton>("sendFileButton")->click();

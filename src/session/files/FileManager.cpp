@@ -26,7 +26,7 @@ FileTransferInfo describe(const std::filesystem::path& path, TransferType type) 
     info.guid = common::util::generateUuid();
     info.path = path.string();
     info.name = path.filename().string();
-    info.transferType = static_cast<std::int32_t>(type);
+    info.transferType = type;
     info.status = Status::New;
     return info;
 }
@@ -34,7 +34,7 @@ FileTransferInfo describe(const std::filesystem::path& path, TransferType type) 
 // The technician fetches the client's logs without the customer's rights, since the customer can't read them
 // all.
 bool isLog(const FileTransferInfo& info) {
-    return info.transferType == static_cast<std::int32_t>(TransferType::LogFile);
+    return info.transferType == TransferType::LogFile;
 }
 
 // A technician could name a file on a computer of their own ("\\server\share"). Windows would sign the
@@ -69,7 +69,7 @@ bool isClientsOwn(const std::filesystem::path& path) {
 // The place is where the file really lies, behind all links.
 bool mayBeSent(const FileTransferInfo& info, const std::filesystem::path& place) {
     if (!isLog(info)) {
-        const bool isRequested = info.transferType == static_cast<std::int32_t>(TransferType::Requested);
+        const bool isRequested = info.transferType == TransferType::Requested;
         return !isRequested || !isClientsOwn(place);
     }
     // A user can put links among the logs, to files that only the service may read.

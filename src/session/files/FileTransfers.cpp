@@ -76,7 +76,7 @@ FileTransfers::FileTransfers(IFileManager& manager, ChatLog& chat, common::ITask
         info.path = file.path;
         info.name = file.name;
         info.size = file.size;
-        info.transferType = static_cast<std::int32_t>(TransferType::Offered);
+        info.transferType = TransferType::Offered;
         info.status = Status::New;
         addOwn(info, file.user);
     }
@@ -142,7 +142,7 @@ void FileTransfers::addOffered(const FileOffered& offered, const std::string& te
     // Longer than any real name, since a name that is cut loses its extension.
     constexpr std::size_t longestFileName = 1000;
     FileTransferInfo info;
-    info.transferType = static_cast<std::int32_t>(TransferType::Offered);
+    info.transferType = TransferType::Offered;
     info.guid = beginningOf(offered.guid());
     info.name = info.path = fileName(beginningOf(offered.name(), longestFileName));
     info.size = offered.size_kib() * kibibyte;
@@ -288,7 +288,7 @@ void FileTransfers::goOn(Transfer& transfer) {
 FileTransfers::Answer FileTransfers::mayMove(const Transfer& transfer) const {
     const auto& info = transfer.info;
     // The client's logs need no consent to see the customer's files.
-    const bool isLog = info.transferType == static_cast<std::int32_t>(TransferType::LogFile);
+    const bool isLog = info.transferType == TransferType::LogFile;
     if (info.isFetched()) return _rights.mayGoOn(isLog ? Right::AskCustomer : Right::ReadFiles);
     // Another user may have other rights to the file.
     if (!transfer.owner.empty() && transfer.owner != _rights.customer()) return Answer::Hold;

@@ -12,8 +12,7 @@
 
 namespace solvane::service {
 
-// Who has asked for a file. The values go into a transfer's type.
-enum class TransferType : std::int32_t { Offered, Requested, LogFile };
+using common::TransferType;
 
 // Lists the customer's folders, and moves files between this computer and the servers.
 class IFileManager {
@@ -44,7 +43,7 @@ public:
     virtual void prepareFileTransfer(const std::filesystem::path& path, TransferType type,
                                      PreparedHandler onPrepared) = 0;
     // These two tell how the transfer has ended, unless it was stopped. After a cut, the same call goes on
-    // where the transfer was, if the servers can. Progress is told on the Qt thread.
+    // where the transfer was, if the servers can. Progress is told on another thread.
     virtual void uploadFile(const FileTransferInfo& file, EndHandler onEnd, ProgressHandler onProgress) = 0;
     virtual void downloadFile(const FileTransferInfo& file, const Place& place, EndHandler onEnd,
                               ProgressHandler onProgress) = 0;
