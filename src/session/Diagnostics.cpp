@@ -27,8 +27,8 @@ namespace {
 constexpr std::string_view prefix = "/diag ";
 
 // These commands change nothing, so they need no right.
-constexpr std::string_view onlyTelling[] = {"?",    "get_applet_version", "get_log_level", "get_param",
-                                            "help", "list_params"};
+constexpr std::string_view onlyTelling[] = {"?",    "get_applet_version", "get_log_level",  "get_param",
+                                            "help", "list_params",        "test_log_levels"};
 
 // Accepts a plus sign, which text::toNumber refuses.
 std::optional<std::int32_t> toInt(std::string_view text) {

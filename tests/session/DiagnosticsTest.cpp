@@ -100,6 +100,7 @@ TEST_CASE("The technician's commands are answered in the chat") {
     test.rights->set(consent::Obstacle::Refused, true);
     CHECK(test.type("/diag help").size() == 9);
     CHECK(test.type("/diag get_param Lang") == std::vector<std::string>{"get_param Lang == de"});
+    CHECK(test.type("/diag test_log_levels").empty());
     for (const std::string change :
          {"set_param Lang fr", "set_log_level 2", "logupload", "media_fatal_error"}) {
         const auto answer = test.type("/diag " + change);
