@@ -8,7 +8,6 @@
 #include "common/FileTransferInfo.h"
 #include "common/events/Observable.h"
 #include "interprocess/messages/AttendedMessages.h"
-#include "interprocess/messages/RemoteControlMessages.h"
 #include "session/AttendedStopReason.h"
 #include "session/ISessionControllerClient.h"
 #include "system/SystemParameters.h"
@@ -103,7 +102,6 @@ public:
 
     enum class AutologonEvent { CredentialsInjected, StationLocked, UserLoggedOff };
 
-    virtual void startSession() = 0;
     virtual void stopSession(common::AttendedStopReasonType type) = 0;
 
     // Chat. The first line goes to the servers, the second one to the windows.
@@ -115,7 +113,6 @@ public:
     // The customer's answers.
     virtual void remoteControlAnswered(bool isDeclined, bool hasTimedOut) = 0;
     virtual void clipboardChanged(const std::string& text) = 0;
-    virtual void forcePaste() = 0;
 
     // Files. What the customer sends or saves while no technician helps waits for one.
     virtual void filesAnswered(bool isAllowed) = 0;
@@ -125,14 +122,6 @@ public:
                                      std::int64_t replacedTime) = 0;
     // Offers a file that the file manager has prepared.
     virtual void sendTransferGuid(const common::FileTransferInfo& info) = 0;
-
-    // From the remote control.
-    virtual void sendMediaMessage(const std::string& signal) = 0;
-    virtual void resetMediaConnection() = 0;
-    virtual void sendInputFail(bool isFailing) = 0;
-    virtual void customerControllingAction(bool isInProgress) = 0;
-    virtual void sendScreenBlankingResult(bool isBlanked) = 0;
-    virtual void reportFatalError(const interprocess::ipcmessages::FatalError& error) = 0;
 
     // About the computer.
     virtual void sendServiceStatus(const ServiceStatus& status) = 0;

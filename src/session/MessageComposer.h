@@ -7,6 +7,7 @@
 #include "common/FMFolderContent.h"
 #include "common/FileTransferInfo.h"
 #include "connection/IConnectionController.h"
+#include "interprocess/messages/RemoteControlMessages.h"
 #include "session/ISessionController.h"
 #include "session/SystemData.h"
 #include "session/protocol/backend_generated.h"

@@ -56,12 +56,14 @@ public:
     ~SessionController() override;
 
     bool stop() override;
+    void startSession() { post(Event::StartSession); }
+    // The customer's clipboard has the technician's text, which is to be pasted.
+    void forcePaste() { post(Event::ForcePaste); }
     // Returns when the last message is out, since the system may end this process at any moment. Other tasks
     // run meanwhile.
     void stopSessionNow(StopType type);
 
     // ISessionController
-    void startSession() override { post(Event::StartSession); }
     void stopSession(StopType type) override { post(Event::StopSession, type); }
     void sendChatMessage(const std::string& text) override;
     void sendSystemMessageToUi(const ChatLog::SystemMessage& message) override {
@@ -70,7 +72,6 @@ public:
     void sendChatHistory() override { post(Event::SendChatHistory); }
     void remoteControlAnswered(bool isDeclined, bool hasTimedOut) override;
     void clipboardChanged(const std::string& text) override;
-    void forcePaste() override { post(Event::ForcePaste); }
     void filesAnswered(bool isAllowed) override { post(Event::FileBrowserPermissionResponse, isAllowed); }
     void requestFileSend(const std::string& path) override { post(Event::FileSendRequest, path); }
     void cancelFileSend(const std::string& guid) override { post(Event::FileSendCancelled, guid); }
@@ -81,12 +82,6 @@ public:
     void sendTransferGuid(const common::FileTransferInfo& info) override {
         post(Event::SendTransferGuid, info);
     }
-    void sendMediaMessage(const std::string& signal) override;
-    void resetMediaConnection() override;
-    void sendInputFail(bool isFailing) override;
-    void customerControllingAction(bool isInProgress) override;
-    void sendScreenBlankingResult(bool isBlanked) override { post(Event::ScreenBlankingResult, isBlanked); }
-    void reportFatalError(const interprocess::ipcmessages::FatalError& error) override;
     void sendServiceStatus(const ServiceStatus& status) override { post(Event::SendServiceStatus, status); }
     bool isLinkBehind() const override { return _connectionController->isBehind(); }
     void sendSystemInfo(const platform::SystemParameters& parameters) override;
@@ -99,6 +94,14 @@ public:
     void sendVDKV4AutoLoginAvailable(const std::wstring& domain, const std::wstring& user) override;
     void sendVDKV4AutoLoginUnavailable() override;
     void eventBlockSendingFailed(const std::string& error) override;
+
+    // -- What the remote control reports
+    void sendMediaMessage(const std::string& signal);
+    void resetMediaConnection();
+    void sendInputFail(bool isFailing);
+    void customerControllingAction(bool isInProgress);
+    void sendScreenBlankingResult(bool isBlanked) { post(Event::ScreenBlankingResult, isBlanked); }
+    void reportFatalError(const interprocess::ipcmessages::FatalError& error);
 
     // -- For IncomingMessages
     template <typename... Arguments>
