@@ -71,22 +71,23 @@ TEST_CASE("Each question for unattended access has an answer, and so has an answ
         REQUIRE(test.count<UnattendedPermissionRequest>() == 1);
         return std::get<UnattendedPermissionRequest>(test.links.toUi.front()).questionId;
     };
+    // After it, the windows show no question.
+    const auto answer = [&](bool isNo, const auto& question) {
+        installer.unattendedPermissionAnswer({isNo, false, question});
+        test.rights->set(consent::Obstacle::QuestionOpen, false);
+        return told();
+    };
     told();
     const auto first = asks();
     CHECK(told() == "paused ");
-    installer.unattendedPermissionAnswer({true, false, first});
-    CHECK(told() == "running Failed ");
-    for (const bool isNo : {true, false}) {
-        installer.unattendedPermissionAnswer({isNo, false, first});
-        CHECK(told() == "running Failed ");
-    }
+    CHECK(answer(true, first) == "Failed running ");
+    for (const bool isNo : {true, false}) CHECK(answer(isNo, first) == "Failed ");
     // A late yes is none to the next question.
     const auto second = asks();
     CHECK(told() == "paused ");
     installer.unattendedPermissionAnswer({false, false, first});
     CHECK(told() == "");
-    installer.unattendedPermissionAnswer({false, false, second});
-    CHECK(told() == "running Started ");
+    CHECK(answer(false, second) == "Started running ");
 }
 
 TEST_CASE("A pause comes before what the technician has clicked meanwhile, be it the button that ends it") {
