@@ -112,8 +112,6 @@ void compare(benchmark::State& state, double whole, double bare) {
     state.counters["times_bare"] = whole / bare;
 }
 
-// Qt hands the file from one thread to another in pieces of 16 KB. Where they wake each other slowly, that
-// takes most of the time: with both on one core, it is half.
 void upload(benchmark::State& state) {
     const FileSession session;
     const auto file = session.folder / "big";

@@ -1,6 +1,6 @@
 // What the client's own road to the service costs: binary messages over a WebSocket beside a bare QWebSocket
-// that does the same, the memory that a download of 1 GB takes, and the CPU time of a link on which nothing
-// happens.
+// that does the same, the memory that a download of 1 GB takes, 500 small files, and the CPU time of a link
+// on which nothing happens.
 
 #include <benchmark/benchmark.h>
 

@@ -82,10 +82,6 @@ void HttpQuery::setHeader(const std::string& name, const std::string& value) {
     _request.setRawHeader(QByteArray::fromStdString(name), QByteArray::fromStdString(value));
 }
 
-void HttpQuery::setBody(const std::string& body) {
-    _body = QByteArray::fromStdString(body);
-}
-
 void HttpQuery::setContentType(const std::string& contentType) {
     _request.setHeader(QNetworkRequest::ContentTypeHeader, QString::fromStdString(contentType));
 }

@@ -23,6 +23,8 @@
 #include "qt-platform/ProxyAuthenticator.h"
 #include "qt-platform/ServerAccessManager.h"
 
+class SentFile;
+
 class HttpQuery final : public QObject, public IHttpQuery {
 public:
     // Returns a thread that the query keeps as long as it holds the pointer.
@@ -49,7 +51,7 @@ public:
         _uploadProgressHandler.set(std::move(handler));
     }
     void setSslErrorsHandler(SslErrorsHandler handler) override { _handlers.sslErrors = std::move(handler); }
-    void setBody(const std::string& body) override;
+    void setBody(const std::string& body) override { _body = QByteArray::fromStdString(body); }
     void setContentType(const std::string& contentType) override;
     void enableRedirects() override;
     void limitDownload(std::int64_t mostBytes, std::int64_t leastBytes) override {
@@ -99,6 +101,7 @@ private:
     void findPlaceInDownload();
     void takeDownloaded(const QByteArray& bytes);
     void internalTransferFile(const QString& path);
+    Error send(SentFile& file);
     Error takeAnswer(int status, network::IHTTPResponse& answer);
     Error finishDownload(Error error);
     void internalAbort();

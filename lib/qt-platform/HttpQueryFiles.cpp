@@ -16,7 +16,6 @@
 #include "network/socket/AsyncSSLContext.h"
 #include "platform/system/ChosenFile.h"
 #include "qt-platform/HttpQuery.h"
-#include "qt-platform/QtAddress.h"
 #include "qt-platform/QtHindrance.h"
 #include "qt-platform/SentFile.h"
 #include "system/ConsoleUser.h"
@@ -48,8 +47,8 @@ IHttpQuery::Error toError(int httpStatus) {
 }
 
 // The file's name for the header, without characters that would end it.
-std::string headerFileName(const QString& path) {
-    auto name = QFileInfo(path).fileName();
+std::string headerFileName(const std::string& path) {
+    auto name = QFileInfo(path.c_str()).fileName();
     const auto last = std::remove_if(
         name.begin(), name.end(), [](QChar c) { return c == '"' || c.category() == QChar::Other_Control; });
     name.truncate(static_cast<int>(std::distance(name.begin(), last)));
@@ -155,11 +154,19 @@ void HttpQuery::internalTransferFile(const QString& path) {
         _fileProblem = isLater ? FileProblem::Cut : FileProblem::Unreadable;
         return finish(Error::OperationCanceledError);
     }
+    const auto error = send(file);
+    _fileProblem = file.findProblem();
+    finish(_fileProblem == FileProblem::None ? error : Error::OperationCanceledError);
+}
+
+// Reads the file and sends it on one thread. Qt would hand it from one thread to another in small pieces,
+// which takes three times as long.
+HttpQuery::Error HttpQuery::send(SentFile& file) {
     const auto request = std::make_shared<network::AsyncHTTPRequest>();
     request->SetMethod("PUT");
     for (const auto& name : _request.rawHeaderList())
         request->AddHeader(name.toStdString(), _request.rawHeader(name).toStdString());
-    request->AddHeader("Content-Disposition", "attachment; filename=\"" + headerFileName(path) + '"');
+    request->AddHeader("Content-Disposition", "attachment; filename=\"" + headerFileName(_filePath) + '"');
     request->redirectsLeft = 0;
     request->streamedSize = file.size();
     request->readBody = [&] {
@@ -169,29 +176,22 @@ void HttpQuery::internalTransferFile(const QString& path) {
         if (piece.empty() && file.sent() < file.size()) _upload->IoContext().stop();
         return piece;
     };
-    // One thread reads the file and sends it. Qt would hand it from one thread to another in small pieces,
-    // which takes three times as long.
     const network::SocketServices services{_upload, std::make_shared<network::AsyncSSLContext>(),
                                            _proxyAuthenticator->connectivity()};
     const auto connection = std::make_shared<network::AsyncHTTPConnection>(
         services, std::make_shared<network::HTTPCookieStore>());
     auto error = Error::OperationCanceledError;
-    const auto onAnswer = [&](network::HTTPStatusCode status, const auto& answer) {
-        if (answer) {
-            error = takeAnswer(static_cast<int>(status), *answer);
-        } else if (status == network::HTTPStatusCode::ProxyAuthenticationRequired) {
-            error = Error::ProxyAuthenticationRequiredError;
-            _proxyAuthenticator->askOwner(connection->askingProxy());
-        } else {
-            error = Error::RemoteHostClosedError;
-        }
-        _upload->IoContext().stop();
-    };
-    connection->SubmitRequest(_request.url().toEncoded().toStdString(), request, onAnswer);
+    connection->SubmitRequest(_request.url().toEncoded().toStdString(), request,
+                              [&](network::HTTPStatusCode status, const auto& answer) {
+                                  error = answer ? takeAnswer(static_cast<int>(status), *answer)
+                                                 : Error::RemoteHostClosedError;
+                                  _upload->IoContext().stop();
+                              });
     _upload->IoContext().run();
     _upload->Abandon();
-    _fileProblem = file.findProblem();
-    finish(_fileProblem == FileProblem::None ? error : Error::OperationCanceledError);
+    if (connection->askingProxy().empty()) return error;
+    _proxyAuthenticator->askOwner(connection->askingProxy());
+    return Error::ProxyAuthenticationRequiredError;
 }
 
 HttpQuery::Error HttpQuery::takeAnswer(int status, network::IHTTPResponse& answer) {

@@ -98,15 +98,15 @@ void AsyncHTTPConnection::connect(Task task) {
     _socket->Connect(url.host, static_cast<std::uint16_t>(url.port), useTLS,
                      _services.connectivity->FindProxy(url.ToString()),
                      [self = shared_from_this(), task = std::move(task), socket = _socket](ErrorCode code) {
-                         self->_askingProxy = socket->askingProxy();
-                         self->onConnected(task, code);
+                         self->onConnected(task, socket->askingProxy(), code);
                      });
 }
 
-void AsyncHTTPConnection::onConnected(Task task, ErrorCode code) {
+void AsyncHTTPConnection::onConnected(Task task, const std::string& askingProxy, ErrorCode code) {
     if (code == ErrorCode::NoError) return send(std::move(task), HTTPExchange::Use::First);
     if (code == ErrorCode::ProxyAuthRequired) {
-        _logger.debug("Authentication required when connecting to proxy <%s>", _askingProxy.c_str());
+        _logger.debug("Authentication required when connecting to proxy <%s>", askingProxy.c_str());
+        _askingProxy = askingProxy;
         return fail(task, HTTPStatusCode::ProxyAuthenticationRequired);
     }
     _logger.error("Error while connecting to <%s>: %s", shown(task.url).c_str(), ToString(code));

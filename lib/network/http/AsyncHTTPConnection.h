@@ -34,7 +34,7 @@ public:
 
     void SubmitRequest(const std::string& url, std::shared_ptr<AsyncHTTPRequest> request,
                        HTTPResponseHandler handler);
-    // The proxy that has asked for a login in place of an answer.
+    // The proxy that has kept a request from the server, because it asks for a login.
     const std::string& askingProxy() const { return _askingProxy; }
     // Whether a connection to this server is open.
     bool isOpenFor(const std::string& host, std::uint32_t port) const;
@@ -48,7 +48,7 @@ private:
 
     void start(Task task);
     void connect(Task task);
-    void onConnected(Task task, ITCPSocket::ErrorCode code);
+    void onConnected(Task task, const std::string& askingProxy, ITCPSocket::ErrorCode code);
     void send(Task task, HTTPExchange::Use use);
     void onResult(Task task, HTTPExchange::Result result);
     bool follow(Task& task, const HTTPExchange::Result& result) const;
