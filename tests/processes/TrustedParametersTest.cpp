@@ -41,7 +41,7 @@ struct Stranger {
 constexpr auto seized =
     R"("IpcOverLocalSocket":"0","delsvc":"1","SessionEnded":"1",)"
     R"("InstallationId":"ab/cd","Salt":"theirs","HostId":"theirs","ServiceName":"theirs",)"
-    R"("ApplicationType":"12","Service":"1","starterpid":"1","ParentProcessId":"1",)"
+    R"("ApplicationType":"12","Service":"1","starterpid":"1",)"
     R"("WorkFolder":"/","WtsStartingUsername":"nobody","WtsStartingSessionId":"7",)"
     R"("LogLevel":"99","Lang":"../../x",)"
     R"("msiinstanceguid":"{12345678-9ABC-def0-1234-56789abcdef0}")";

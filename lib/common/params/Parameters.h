@@ -89,7 +89,6 @@ inline constexpr Flag NoDel{"NoDel"};
 inline constexpr Flag NoUpdate{"NoUpdate"};
 inline constexpr Flag Offline{"Offline"};
 inline constexpr Number OnlineLogPeriodInM{"OnlineLogPeriodInM", 1, 1440};
-inline constexpr Number ParentProcessId{"ParentProcessId", 0, largest};
 inline constexpr Number PasswordGuesses{"PasswordGuesses", 0, largest};
 inline constexpr Text PatchManagementModuleUrl{"PatchManagementModuleUrl"};
 inline constexpr Text PatchManagementModuleVersion{"PatchManagementModuleVersion"};
