@@ -1,9 +1,7 @@
 #include "system/PerformanceCounters.h"
 
-#include <algorithm>
 #include <cmath>
 
-#include "sysinfoapi.h"
 #include "winerror.h"
 
 namespace platform {
@@ -46,39 +44,7 @@ double rounded(double value) {
     return std::round(value * 10) / 10;
 }
 
-// Newer systems also count how fast the processors run.
-PerformanceQuery querySharesOf(const OSVERSIONINFOW& system) {
-    return system.dwMajorVersion >= 10
-               ? PerformanceQuery{L"\\Processor Information(_Total)\\% Processor Utility",
-                                  L"\\Processor Information(_Total)\\% Privileged Utility"}
-               : PerformanceQuery{L"\\Processor(_Total)\\% Processor Time",
-                                  L"\\Processor(_Total)\\% Privileged Time"};
-}
-
-OSVERSIONINFOW readSystem() {
-    OSVERSIONINFOW system{};
-    system.dwOSVersionInfoSize = sizeof(system);
-    GetVersionExW(&system);
-    return system;
-}
-
 } // namespace
-
-ProcessorShares toShares(double utility, double privilegedUtility) {
-    ProcessorShares shares;
-    shares.total = std::min(rounded(utility), 100.0);
-    shares.idle = 100 - shares.total;
-    shares.privileged = std::min(rounded(privilegedUtility), shares.total);
-    shares.user = std::max(rounded(shares.total - shares.privileged), 0.0);
-    return shares;
-}
-
-WindowsProcessorUsage::WindowsProcessorUsage() : _shares(querySharesOf(readSystem())) {}
-
-ProcessorShares WindowsProcessorUsage::currentShares() {
-    _shares.collect();
-    return toShares(_shares.value(0), _shares.value(1));
-}
 
 double WindowsProcessorUsage::currentUsage() {
     _query.collect();

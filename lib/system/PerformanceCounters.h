@@ -32,27 +32,13 @@ private:
     std::vector<PDH_HCOUNTER> _counters;
 };
 
-// Of all processors together, in percent with one decimal.
-struct ProcessorShares {
-    double total = 0;
-    double idle = 0;
-    double privileged = 0;
-    double user = 0;
-};
-// From two counters. They are read one after the other, and may contradict each other.
-ProcessorShares toShares(double utility, double privilegedUtility);
-
 class WindowsProcessorUsage {
 public:
-    WindowsProcessorUsage();
-
     // From 0 to 1, of all processors together.
     double currentUsage();
-    ProcessorShares currentShares();
 
 private:
     PerformanceQuery _query{L"\\Processor(_Total)\\% Processor Time"};
-    PerformanceQuery _shares;
 };
 
 class WindowsProcessMetrics {

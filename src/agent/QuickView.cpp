@@ -2,12 +2,9 @@
 
 #include "text/json/JsonRecord.h"
 
-namespace solvane::unattended {
+namespace solvane::unattended::vdkcommands {
 
 JSON_WRITTEN_RECORD(AccountInfo, accountName, domainName)
-
-namespace vdkcommands {
-
 JSON_WRITTEN_RECORD(ProcessorUsage, cpuUsageTotal, cpuUsageIdle, cpuUsageSystem, cpuUsageUser)
 JSON_WRITTEN_RECORD(PowerStatus, acLineStatus, hasSystemBattery, batteryLifePercent, batteryLifetime,
                     batteryFullLifetime, batterySaver)
@@ -36,5 +33,4 @@ std::string toJson(const QuickViewHistory& history) {
     return response("ResponseQuickViewHistory", history);
 }
 
-} // namespace vdkcommands
-} // namespace solvane::unattended
+} // namespace solvane::unattended::vdkcommands

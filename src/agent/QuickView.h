@@ -4,11 +4,16 @@
 #include <string>
 #include <vector>
 
-#include "agent/SystemInfo.h"
 #include "system/SystemParameters.h"
 
-// How a computer is doing, for a technician who has no session with it.
+// How a computer is doing, for a technician who has no session with it. The agent does not collect this yet.
 namespace solvane::unattended::vdkcommands {
+
+// The user's account in the domain. Empty if the computer is in none.
+struct AccountInfo {
+    std::wstring accountName;
+    std::wstring domainName;
+};
 
 // In percent.
 struct ProcessorUsage {

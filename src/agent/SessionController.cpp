@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "agent/BackendMessages.h"
-#include "agent/QuickView.h"
 #include "common/Constants.h"
 #include "common/WebsiteUrl.h"
 #include "common/logging/Masking.h"
@@ -61,7 +60,6 @@ SessionController::SessionController(common::ITaskScheduler& scheduler, common::
           [this] { return _requests.isBusy(); }, [this] { return _helpers.runner->isRunning(); }) {
     addMessages();
     _connectionController->setDelegate(this);
-    _systemInfo.setDelegate(this);
     _helpers.modules->setDelegate(this);
     _helpers.runner->setReferencePublicKeyHash({});
     _ipcController.addObserver(this);
@@ -383,18 +381,6 @@ void SessionController::handleSessionChangeEvent(SessionChangeEvent change) {
         default:
             break;
     }
-}
-
-void SessionController::onQuickView(const QuickView& view) {
-    sendQuickView(toJson(view));
-}
-
-void SessionController::onQuickViewHistory(const QuickViewHistory& history) {
-    sendQuickView(toJson(history));
-}
-
-void SessionController::sendQuickView(const std::string& json) {
-    if (!json.empty()) _connectionController->sendMessage({json.begin(), json.end()}, {});
 }
 
 void SessionController::tellTray(LinkState state) {

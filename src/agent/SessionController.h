@@ -8,9 +8,9 @@
 #include "agent/IApiEndpointCalls.h"
 #include "agent/ISessionControllerDelegate.h"
 #include "agent/IUserInterfaceController.h"
+#include "agent/QuickView.h"
 #include "agent/SelfUpdate.h"
 #include "agent/SessionRequests.h"
-#include "agent/SystemInfo.h"
 #include "agent/helpers/Helpers.h"
 #include "common/events/Delegate.h"
 #include "common/events/EventBus.h"
@@ -30,7 +30,6 @@ namespace solvane::unattended {
 //
 // Lives on the main thread.
 class SessionController final : public common::Delegate<ISessionControllerDelegate>,
-                                public ISystemInfoDelegate,
                                 private common::IConnectionControllerDelegate,
                                 private IExternalFeatureModuleControllerDelegate,
                                 private interprocess::IIpcControllerClient {
@@ -61,6 +60,12 @@ public:
     // Connects again when the servers' region is reported as unhealthy.
     void startAwsHealthCheck();
     void sendError(const std::string& message);
+    // Takes a QuickView or a QuickViewHistory. Sends nothing if a number is not finite.
+    template <typename View>
+    void sendQuickView(const View& view) {
+        const auto json = toJson(view);
+        if (!json.empty()) _connectionController->sendMessage({json.begin(), json.end()}, {});
+    }
     void onRemoteSessionStarted();
     void onRemoteSessionEnded();
 
@@ -69,7 +74,6 @@ private:
     using LinkState = interprocess::ipcmessages::ConnectionStateChanged::State;
 
     void addMessages();
-    void sendQuickView(const std::string& json);
     // For the next connection.
     void buildConnectionHeader();
     template <typename Record>
@@ -96,10 +100,6 @@ private:
     // IExternalFeatureModuleControllerDelegate
     void requestToken() override;
 
-    // ISystemInfoDelegate
-    void onQuickView(const vdkcommands::QuickView& view) override;
-    void onQuickViewHistory(const vdkcommands::QuickViewHistory& history) override;
-
     // IIpcControllerClient
     void onIpcClientConnected(const std::string& name) override;
     void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) override;
@@ -113,7 +113,6 @@ private:
     const std::unique_ptr<common::IConnectionController> _connectionController;
     const std::unique_ptr<IApiEndpointCalls> _calls;
     const Helpers _helpers;
-    SystemInfo _systemInfo;
     DeviceReporter _device;
     SessionRequests _requests;
     SelfUpdate _update;

@@ -51,14 +51,6 @@ bool isThere(common::util::ProcessEnd& end, const helper::ComponentInfo& compone
 
 } // namespace
 
-std::unique_ptr<ProcessCheckerApplication> createProcessCheckerApplication(common::ITaskScheduler& scheduler,
-                                                                           common::IParams& params,
-                                                                           helper::ApplicationBundle& bundle,
-                                                                           QtCorePlatform& platform) {
-    auto application = std::make_unique<ProcessCheckerApplication>(scheduler, params, bundle, platform);
-    return application->start() ? std::move(application) : nullptr;
-}
-
 ProcessCheckerApplication::ProcessCheckerApplication(common::ITaskScheduler& scheduler,
                                                      common::IParams& params,
                                                      helper::ApplicationBundle& bundle,

@@ -145,10 +145,4 @@ private:
     std::vector<common::events::IEventBus::Connection> _subscriptions;
 };
 
-// Null when there is nothing to watch.
-std::unique_ptr<ProcessCheckerApplication> createProcessCheckerApplication(common::ITaskScheduler& scheduler,
-                                                                           common::IParams& params,
-                                                                           helper::ApplicationBundle& bundle,
-                                                                           QtCorePlatform& platform);
-
 } // namespace solvane::processchecker

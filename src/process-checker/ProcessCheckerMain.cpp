@@ -77,8 +77,10 @@ struct Watch {
     helper::ApplicationBundle& bundle;
     QtCorePlatform& platform;
 
-    std::unique_ptr<ProcessCheckerApplication> createApplication() const {
-        return createProcessCheckerApplication(scheduler, params, bundle, platform);
+    // Null when there is nothing to watch.
+    std::unique_ptr<ProcessCheckerApplication> startApplication() const {
+        auto application = std::make_unique<ProcessCheckerApplication>(scheduler, params, bundle, platform);
+        return application->start() ? std::move(application) : nullptr;
     }
 };
 
@@ -111,7 +113,7 @@ int runAsService(const Watch& watch, const std::wstring& serviceName, Applicatio
         common::serviceutils::restartAfterErrors(actual);
         watch.params.setValue(param::ServiceName, text::toUtf8(actual));
         takeSession(watch.params);
-        application = watch.createApplication();
+        application = watch.startApplication();
         if (application) {
             watch.scheduler.run();
             const bool isDone = application->isDone();
@@ -132,7 +134,7 @@ int runAsService(const Watch& watch, const std::wstring& serviceName, Applicatio
 int runInUserMode(const Watch& watch) {
     common::Logger logger("ProcesscheckerMain");
     waitForStarterProcess(static_cast<DWORD>(watch.params.getInt(param::starterpid, 0)), logger);
-    const auto application = watch.createApplication();
+    const auto application = watch.startApplication();
     return application ? watch.scheduler.run() : 0;
 }
 

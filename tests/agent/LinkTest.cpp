@@ -505,21 +505,20 @@ TEST_CASE("The modules' need of a new token reaches the servers") {
 
 TEST_CASE("A quick view of the computer is sent whole or not at all") {
     Agent agent;
-    ISystemInfoDelegate& view = *agent.controller;
     vdkcommands::QuickView quick;
     quick.processorUsage.cpuUsageTotal = 12.5;
     quick.accountInfo = {L"anna", L"example.org"};
-    view.onQuickView(quick);
+    agent.controller->sendQuickView(quick);
     REQUIRE(agent.link->sent.size() == 1);
     CHECK(agent.link->sent[0].rfind(R"({"type":"ResponseQuickViewUpdates","payload":{"trafficInfo":{)", 0) ==
           0);
     CHECK(agent.count(agent.link->sent,
                       R"("accountInfo":{"accountName":"anna","domainName":"example.org"})") == 1);
-    view.onQuickViewHistory({});
+    agent.controller->sendQuickView(vdkcommands::QuickViewHistory());
     CHECK(agent.count(agent.link->sent,
                       R"({"type":"ResponseQuickViewHistory","payload":{"processorUsage":{)") == 1);
     quick.processorUsage.cpuUsageIdle = std::nan("");
-    view.onQuickView(quick);
+    agent.controller->sendQuickView(quick);
     CHECK(agent.link->sent.size() == 2);
 }
 
