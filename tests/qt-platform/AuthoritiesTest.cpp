@@ -1,6 +1,8 @@
 #include <sched.h>
 #include <sys/mount.h>
 
+#include <array>
+#include <atomic>
 #include <catch2/catch.hpp>
 #include <cstdlib>
 #include <filesystem>
@@ -58,10 +60,11 @@ private:
     const fs::path _folder = makeFolder();
 };
 
-// Whether a query and a WebSocket take a server with this certificate for what it says it is. Each has one of
-// its own, since it serves one connection at a time.
-std::pair<bool, bool> areSatisfied(TestPlatform& platform, const std::string& certificate) {
-    const auto queried = startTlsServer(certificate), linked = startTlsServer(certificate);
+// Whether a query, a WebSocket and an upload take a server with this certificate for what it says it is. Each
+// has one of its own, since it serves one connection at a time.
+std::array<bool, 3> areSatisfied(TestPlatform& platform, const std::string& certificate) {
+    const auto queried = startTlsServer(certificate), linked = startTlsServer(certificate),
+               filled = startTlsServer(certificate);
     const auto address = [](const ServerProcess& server) {
         return "https://localhost:" + std::to_string(server.port());
     };
@@ -79,10 +82,19 @@ std::pair<bool, bool> areSatisfied(TestPlatform& platform, const std::string& ce
     socket->setDisconnectedHandler([&] { isOver = true; });
     socket->open(address(linked) + "/missing");
     REQUIRE(platform.runUntil([&] { return isOver; }));
-    return {*result, isTrusted};
+
+    const auto upload = platform->createHttpQuery();
+    std::atomic<bool> isSent = false;
+    isOver = false;
+    upload->setUrl(address(filled));
+    upload->setUploadProgressHandler([&](const auto&) { isSent = true; });
+    upload->setFinishedHandler([&](bool) { isOver = true; });
+    upload->transferFile(built("authority/authority.crt"));
+    REQUIRE(platform.runUntil([&] { return isSent || isOver; }));
+    return {*result, isTrusted, isSent};
 }
 
-constexpr std::pair trusted{true, true}, refused{false, false};
+constexpr std::array trusted{true, true, true}, refused{false, false, false};
 
 } // namespace
 
