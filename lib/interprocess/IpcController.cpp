@@ -234,6 +234,9 @@ void IpcController::onConnectRequest(const std::string& name, std::shared_ptr<co
     // The other process asks every second until it has its answer.
     if (peer.connection && peer.connection->isLinkTo(*process)) return;
     retire(peer);
+    // What waits may be for former windows. These may be another user's, who must not read it.
+    const auto former = std::exchange(peer.process, process->id());
+    if (kind == Kind::AttendedUi && former != 0 && former != peer.process) peer.waiting.clear();
     peer.connection = Connection::accept(*this, _dataLink, _scheduler, name, std::move(process));
 }
 

@@ -52,6 +52,8 @@ private:
         Clock::time_point nextNotice = Clock::time_point::max();
         // A text leaves this list once it lies in the other process's inbox, so none is lost or sent twice.
         std::deque<std::string> waiting;
+        // The process that has asked for a link last.
+        DWORD process = 0;
     };
 
     Peer* find(const Connection& connection);

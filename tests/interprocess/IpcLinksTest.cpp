@@ -425,6 +425,26 @@ TEST_CASE("what is said after a process has ended is for its successor, however 
     CHECK(successor.hear() == "message ProcessChecker two");
 }
 
+TEST_CASE("what hung windows have not read is not for the next ones, who may be another user's") {
+    useEitherTransport();
+    const TestMachine machine;
+    const Peer service("Attended");
+    Peer windows("AttendedUi");
+    windows.tell("ask Attended");
+    REQUIRE(service.hears("connected AttendedUi"));
+    windows.signal(SIGSTOP);
+    for (int i = 0; i < 2000; ++i) service.tell("send AttendedUi secret");
+    // The answer comes after all of them.
+    service.tell("send-now ProcessChecker hello");
+    REQUIRE(service.hears("refused"));
+    windows.kill();
+    const Peer next("AttendedUi");
+    next.tell("ask Attended");
+    REQUIRE(next.hears("connected Attended"));
+    service.tell("send AttendedUi hello");
+    CHECK(next.hear() == "message Attended hello");
+}
+
 TEST_CASE("links heal, whoever is killed and whenever, and nothing comes twice") {
     useEitherTransport();
     const TestMachine machine;
