@@ -300,6 +300,11 @@ TEST_CASE_METHOD(ChatFixture, "a file's line follows it to every end") {
     chat.updateFile(after(fetched, Status::Finished));
     CHECK(lines().last() == "The Agent has fetched 'log.txt' (2 KB).");
 
+    // The windows began after its end.
+    chat.addFile(after(file("former", "Lee", "old.txt", 2048), Status::Finished), true);
+    CHECK(lines().last() == "'old.txt' (2 KB) received.");
+    CHECK_FALSE(window.findChildren<QPushButton*>("downloadButton").last()->isVisible());
+
     // Who says yes after the end hears what has become of it.
     const auto last = file("last", "", "log.txt", 2048);
     chat.addFile(last, true);

@@ -230,6 +230,7 @@ void ChatMessageContainerWidget::showResult(const Transfer& transfer) {
     result->setIcon(_theme.asset(info.status == common::FileTransferInfo::Status::Finished
                                      ? "Chat.SystemMessage.Success"
                                      : "Chat.SystemMessage.Fail"));
+    transfer.item->hide();
     result->show();
 }
 

@@ -161,7 +161,6 @@ void FileTransferItemWidget::update(const Info& info) {
         _progressBar->setPercent(
             std::max(_progressBar->percent(), static_cast<int>(done * 100 / _info.size)));
     }
-    if (!isUnderWay()) hide();
 }
 
 void FileTransferItemWidget::chooseTarget() {

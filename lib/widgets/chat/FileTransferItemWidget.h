@@ -36,7 +36,6 @@ public:
     // The line for the file's state, also for the one in which it ends.
     QString text() const;
 
-    // Hides the item when the transfer has ended.
     void update(const Info& info);
 
 protected:
