@@ -14,7 +14,6 @@
 #include "text/Url.h"
 #include "widgets/Foreground.h"
 #include "widgets/IncomingWork.h"
-#include "widgets/Texts.h"
 #include "widgets/dialogs/EndSessionConfirmationDialog.h"
 #include "widgets/dialogs/PermissionDialogs.h"
 #include "wingdi.h"

@@ -111,7 +111,7 @@ private:
     Obstacles closedFiles() const { return _hasCustomer ? bit(Obstacle::FilesNotAllowed) : 0; }
     Obstacles wordOnDisk() const;
     void setAsker(const std::string& technician);
-    // Also tells the listeners when another user or technician has come.
+    // The listeners hear of another user or technician even if that changes no obstacle.
     void change(Obstacles obstacles, bool isOther = false);
 
     common::ISafeStore& _store;

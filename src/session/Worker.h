@@ -28,8 +28,7 @@ public:
             return each.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
         };
         _jobs.erase(std::remove_if(_jobs.begin(), _jobs.end(), isOver), _jobs.end());
-        // The future keeps its function until the next job. A job may hold a password, so it goes with
-        // `done`.
+        // The future keeps its function until the next job. The job leaves it before: it may hold a password.
         auto work = std::make_shared<std::pair<Job, Done>>(std::move(job), std::move(done));
         _jobs.push_back(std::async(std::launch::async, [this, work = std::move(work)]() mutable {
             auto result = work->first();

@@ -221,7 +221,7 @@ void ChatMessageContainerWidget::addFileNow(const common::FileTransferInfo& info
 void ChatMessageContainerWidget::showResult(const Transfer& transfer) {
     const auto& info = transfer.item->info();
     auto* result = transfer.result;
-    // Its technician has gone, and the customer may have scrolled far past the file's own item.
+    // The file's technician has gone, and the customer may have scrolled far past the file's own item.
     if (info.problem == common::FileProblem::Lost) {
         result = createSystemMessageItem(info.time);
         finishAdding(ChatItemType::System);
