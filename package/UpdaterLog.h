@@ -17,7 +17,6 @@ public:
 
     // ILoggerSink
     void write(const common::LogRecord& record, int facilityWidth) override;
-    void onAdded() override {}
 
 private:
     std::string _lines;

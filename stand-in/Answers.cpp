@@ -44,7 +44,7 @@ Response admit(Service& service, Request& request) {
     return service.sessions.admit(request);
 }
 
-// Adds the parameters from the command "parameters", as an attacker with control over the servers could.
+// Adds the parameters from the command "give", as an attacker with control over the servers could.
 Response withMore(const std::string& parameters, Response response) {
     if (response.status == 200 && !parameters.empty()) response.body.insert(1, parameters + ',');
     return response;

@@ -25,10 +25,6 @@ std::string_view fullName(const char* const* names, std::string_view type) {
     return type;
 }
 
-std::string toText(const flatbuffers::String* text) {
-    return text ? text->str() : std::string();
-}
-
 std::int64_t secondsNow() {
     const auto now = std::chrono::system_clock::now().time_since_epoch();
     return std::chrono::duration_cast<std::chrono::seconds>(now).count();
@@ -54,10 +50,12 @@ void Session::learn(SessionEvent added) {
             break;
         case Happened::PickedUp:
             _stage = Stage::PickedUp;
-            if (const auto* it = event.event_as_PickedUp()) _technician = toText(it->technician_name());
+            if (const auto* it = event.event_as_PickedUp())
+                _technician = flatbuffers::GetString(it->technician_name());
             break;
         case Happened::Transferred:
-            if (const auto* it = event.event_as_Transferred()) _technician = toText(it->technician_name());
+            if (const auto* it = event.event_as_Transferred())
+                _technician = flatbuffers::GetString(it->technician_name());
             break;
         case Happened::PutOnTechnicalHold:
             _stage = Stage::OnHold;
@@ -250,7 +248,7 @@ void Session::join(Client& client, const protocol::ClientMessage& hello) {
     }
 
     tellPage(hello);
-    _computer = toText(hello.payload_as_ConnectToSession()->host_name());
+    _computer = flatbuffers::GetString(hello.payload_as_ConnectToSession()->host_name());
     tellState();
     // This may be a new process that does not know about the open view.
     if (_viewers > 0) _isReporting = false;
@@ -315,14 +313,15 @@ void Session::takeEvent(const protocol::CustomerSessionEventPayload& event) {
     // The client repeats this message after the end.
     if (hasEnded()) return;
     if (const auto* const chat = event.event_as_ChatMessage()) {
-        happen("ChatMessageReceived", {{"source", "Customer"}, {"text", toText(chat->text())}});
+        happen("ChatMessageReceived",
+               {{"source", "Customer"}, {"text", flatbuffers::GetString(chat->text())}});
     } else if (const auto* const sharing = event.event_as_CustomerScreenShareCommand()) {
         const bool isPaused = sharing->command_type() == protocol::ScreenShareCommand::PauseScreenShare;
         if (isPaused == _isPaused) return;
         happen(remoteAccess, {{"event_type", isPaused ? "Paused" : "Resumed"},
                               {"event", Json{}},
                               {"remote_access_type", static_cast<int>(sharing->remote_access_type())}});
-        // Who helps has asked for no answer, and hears of a former no like this.
+        // A customer who shows the screen again takes back an earlier refusal.
         if (isPaused || _stage != Stage::PickedUp) return;
         _isRefused = false;
         _answer = Answer::None;
@@ -342,7 +341,7 @@ void Session::takeFileEvent(const SharedFiles::Payload& event) {
     if (!_files.isNews(event)) return;
     Json its{{"guid", guidOf(event)}};
     if (const auto* const offered = event.event_as_FileOffered()) {
-        its.add({"name", toText(offered->name())});
+        its.add({"name", flatbuffers::GetString(offered->name())});
         its.add({"size_kib", offered->size_kib()});
         its.add({"auto_download", offered->auto_download()});
     }

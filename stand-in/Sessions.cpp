@@ -177,7 +177,7 @@ std::string Sessions::take(Session::Client& client, const std::string& bytes) {
         return {};
     }
     if (const auto* const hello = message->payload_as_ConnectToSession()) {
-        const auto id = hello->session_id() ? hello->session_id()->str() : std::string();
+        const auto id = flatbuffers::GetString(hello->session_id());
         auto* const session = findOpen([&](const auto& facts) { return facts.id == id; });
         if (session) {
             session->join(client, *message);

@@ -1,15 +1,9 @@
 #include "SharedFiles.h"
 
-namespace {
-
-std::string toText(const flatbuffers::String* text) {
-    return text ? text->str() : std::string();
-}
-
-} // namespace
-
 std::string guidOf(const SharedFiles::Payload& event) {
-    const auto read = [](const auto* table) { return table ? toText(table->guid()) : std::string(); };
+    const auto read = [](const auto* table) {
+        return table ? flatbuffers::GetString(table->guid()) : std::string();
+    };
     switch (event.event_type()) {
         case SharedFiles::Event::FileOffered:
             return read(event.event_as_FileOffered());
@@ -36,7 +30,7 @@ void SharedFiles::learn(const Payload& event) {
     if (const auto* const offered = event.event_as_FileOffered()) {
         using Party = SolvaneProtocol::FileTransfer::FileTransferEvents::FileTransferParty;
         auto& file = _files[guid];
-        file.name = toText(offered->name());
+        file.name = flatbuffers::GetString(offered->name());
         file.isTechnicians = offered->party() == Party::Technician;
     }
     auto* const file = find(guid);

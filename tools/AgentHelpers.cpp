@@ -47,7 +47,6 @@ struct Terminal final : common::ILoggerSink {
         std::printf("%-31s %s\n", record.facility.c_str(), record.message.c_str());
         std::fflush(stdout);
     }
-    void onAdded() override {}
 };
 
 // Helpers must be beside the program that runs them, so this program copies itself into their folder.

@@ -1,5 +1,5 @@
-// Opens an address in the same way as the main process does when Qt's network fails. It shows each step: the
-// proxy, the addresses, the certificates, redirects, the answer, and what is in the way.
+// Opens an address with the client's own network code, without Qt. It shows each step: the proxy, the
+// addresses, the certificates, redirects, the answer, and what is in the way.
 //
 //     reach https://support.example/
 //
@@ -38,7 +38,6 @@ struct Terminal final : common::ILoggerSink {
     void write(const common::LogRecord& record, int) override {
         std::fprintf(stderr, "%-26s %s\n", record.facility.c_str(), record.message.c_str());
     }
-    void onAdded() override {}
 };
 
 void tell(const std::string& text) {

@@ -37,7 +37,6 @@ class SlowSink final : public common::ILoggerSink {
 public:
     SlowSink() : ILoggerSink("slow") {}
     void write(const common::LogRecord&, int) override { writeSlowly(); }
-    void onAdded() override {}
 };
 
 class SlowSpdlogSink final : public spdlog::sinks::base_sink<std::mutex> {

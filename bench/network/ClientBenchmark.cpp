@@ -251,7 +251,7 @@ void start(benchmark::State& state) {
     for (auto _ : state) extension::EventLoopEnvironment();
 }
 void startOfLoopAlone(benchmark::State& state) {
-    for (auto _ : state) extension::EventLoopAsyncService();
+    for (auto _ : state) network::AsyncService();
 }
 
 #define COMPARE(...) BENCHMARK(__VA_ARGS__)->UseRealTime()->Unit(benchmark::kMillisecond)

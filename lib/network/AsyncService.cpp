@@ -1,5 +1,6 @@
 #include "network/AsyncService.h"
 
+#include <memory>
 #include <utility>
 
 #include <boost/asio/steady_timer.hpp>
@@ -7,31 +8,6 @@
 #include "common/logging/Logger.h"
 
 namespace network {
-namespace detail {
-
-AsyncExecutor::AsyncExecutor(std::function<void()> destroyed)
-    : _destroyed(std::move(destroyed)),
-      _ioContext(std::make_unique<Loop>()),
-      _work(boost::asio::make_work_guard(*_ioContext)) {}
-
-AsyncExecutor::~AsyncExecutor() {
-    stop();
-    _ioContext.reset();
-    if (_destroyed) _destroyed();
-}
-
-void AsyncExecutor::stop() {
-    _work.reset();
-    _ioContext->stop();
-}
-
-void AsyncExecutor::abandon() {
-    stop();
-    _ioContext->shutdown();
-}
-
-} // namespace detail
-
 namespace {
 
 void runTimed(const std::function<void()>& function) {
@@ -47,23 +23,12 @@ void runTimed(const std::function<void()>& function) {
 
 } // namespace
 
-AsyncService::AsyncService(std::string name, std::function<void()> destroyed)
-    : _name(std::move(name)), _executor(std::make_shared<detail::AsyncExecutor>(std::move(destroyed))) {}
-
-AsyncService::~AsyncService() {
-    _executor->stop();
-}
-
-void AsyncService::PostAt(std::function<void()> function, std::chrono::steady_clock::time_point when) {
+void AsyncService::PostDelayed(std::function<void()> function, std::int64_t delayMs) {
     // The handler keeps its timer alive until it has run.
-    auto timer = std::make_shared<boost::asio::steady_timer>(_executor->ioContext(), when);
+    const auto timer = std::make_shared<boost::asio::steady_timer>(_loop, std::chrono::milliseconds(delayMs));
     timer->async_wait([timer, function = std::move(function)](const boost::system::error_code& error) {
         if (!error) runTimed(function);
     });
-}
-
-void AsyncService::PostDelayed(std::function<void()> function, std::int64_t delayMs) {
-    PostAt(std::move(function), std::chrono::steady_clock::now() + std::chrono::milliseconds(delayMs));
 }
 
 } // namespace network

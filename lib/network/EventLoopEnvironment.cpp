@@ -29,7 +29,7 @@ bool NonPersistentStore::hasValue(Scope scope, const std::string& key) const {
 }
 
 EventLoopEnvironment::EventLoopEnvironment()
-    : _service(std::make_shared<EventLoopAsyncService>()),
+    : _service(std::make_shared<network::AsyncService>()),
       _factory(std::make_shared<network::AsyncNetworkFactory>(_service)),
       _store(std::make_shared<NonPersistentStore>()) {}
 

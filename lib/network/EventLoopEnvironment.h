@@ -49,11 +49,6 @@ public:
     virtual std::shared_ptr<network::AsyncService> asyncService() = 0;
 };
 
-class EventLoopAsyncService final : public network::AsyncService {
-public:
-    EventLoopAsyncService() : AsyncService("EventLoopAsyncService") {}
-};
-
 class EventLoopEnvironment final : public IEnvironment {
 public:
     EventLoopEnvironment();
@@ -65,7 +60,7 @@ public:
     std::shared_ptr<network::AsyncService> asyncService() override { return _service; }
 
 private:
-    const std::shared_ptr<EventLoopAsyncService> _service;
+    const std::shared_ptr<network::AsyncService> _service;
     const std::shared_ptr<network::INetworkFactory> _factory;
     const std::shared_ptr<NonPersistentStore> _store;
 };

@@ -78,10 +78,7 @@ void Process::killProcess() {
 
 void Process::setKeepAlive(bool on) {
     _keepAlive = on;
-    if (!on) return;
-    post(this, category(), "internalStartProcess", [this] {
-        if (_keepAlive && _process.state() == QProcess::NotRunning) _process.start();
-    });
+    if (on) restart();
 }
 
 bool Process::waitForFinished(std::int32_t milliseconds) {

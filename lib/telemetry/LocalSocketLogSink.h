@@ -15,7 +15,6 @@ public:
     LocalSocketLogSink(std::shared_ptr<LocalSocketMessageEngine> engine, std::string defaultSessionId);
 
     void write(const LogRecord& record, int facilityWidth) override;
-    void onAdded() override {}
     void shutdown() override;
 
 private:

@@ -1,4 +1,3 @@
-#include <exception>
 #include <fstream>
 #include <map>
 #include <string>
@@ -12,20 +11,16 @@
 #include "winbase.h"
 
 BOOL GetComputerNameA(LPSTR name, DWORD* size) {
-    try {
+    return platform::succeeded(platform::database::errorCodeOf([&]() -> DWORD {
         const auto text = text::toUtf8(platform::computerName());
         if (text.size() >= *size) {
             *size = static_cast<DWORD>(text.size() + 1);
-            SetLastError(ERROR_BUFFER_OVERFLOW);
-            return FALSE;
+            return ERROR_BUFFER_OVERFLOW;
         }
         name[text.copy(name, text.size())] = '\0';
         *size = static_cast<DWORD>(text.size());
-        return TRUE;
-    } catch (const std::exception&) {
-        SetLastError(ERROR_GEN_FAILURE);
-        return FALSE;
-    }
+        return ERROR_SUCCESS;
+    }));
 }
 
 BOOL GetVersionExW(OSVERSIONINFOW* record) {

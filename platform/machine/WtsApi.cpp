@@ -5,17 +5,13 @@
 #include "platform/state/Database.h"
 #include "platform/state/Sessions.h"
 #include "platform/system/CallerMemory.h"
+#include "platform/system/Errors.h"
 #include "platform/system/Identity.h"
 #include "winbase.h"
 
 namespace {
 
 using namespace platform;
-
-BOOL succeeded(DWORD error) {
-    SetLastError(error);
-    return error == ERROR_SUCCESS;
-}
 
 // Copies a value into a block of its own, for texts, states and protocols.
 DWORD handOut(const void* value, std::size_t size, LPWSTR* result, DWORD* bytes) {

@@ -76,10 +76,7 @@ BOOL CreateDirectoryW(LPCWSTR name, void*) {
 BOOL WriteFile(HANDLE handle, const void* data, DWORD size, DWORD* written, void*) {
     if (written) *written = 0;
     const auto file = platform::objectOf<platform::File>(handle);
-    if (!file) {
-        SetLastError(ERROR_INVALID_HANDLE);
-        return FALSE;
-    }
+    if (!file) return platform::succeeded(ERROR_INVALID_HANDLE);
     auto next = static_cast<const char*>(data);
     for (DWORD left = size; left > 0;) {
         const auto count = write(file->descriptor(), next, left);
@@ -102,19 +99,13 @@ BOOL ReadFile(HANDLE handle, void* data, DWORD size, DWORD* read, void*) {
 
 BOOL FlushFileBuffers(HANDLE handle) {
     const auto file = platform::objectOf<platform::File>(handle);
-    if (!file) {
-        SetLastError(ERROR_INVALID_HANDLE);
-        return FALSE;
-    }
+    if (!file) return platform::succeeded(ERROR_INVALID_HANDLE);
     return fsync(file->descriptor()) == 0 || failFromErrno();
 }
 
 BOOL GetFileInformationByHandle(HANDLE handle, BY_HANDLE_FILE_INFORMATION* information) {
     const auto file = platform::objectOf<platform::File>(handle);
-    if (!file) {
-        SetLastError(ERROR_INVALID_HANDLE);
-        return FALSE;
-    }
+    if (!file) return platform::succeeded(ERROR_INVALID_HANDLE);
     struct stat status {};
     if (fstat(file->descriptor(), &status) != 0) return failFromErrno();
     const bool isOrdinary = S_ISREG(status.st_mode) || S_ISDIR(status.st_mode);
@@ -126,10 +117,7 @@ BOOL GetFileInformationByHandle(HANDLE handle, BY_HANDLE_FILE_INFORMATION* infor
 
 BOOL LockFile(HANDLE handle, DWORD offsetLow, DWORD offsetHigh, DWORD sizeLow, DWORD sizeHigh) {
     const auto file = platform::objectOf<platform::File>(handle);
-    if (!file) {
-        SetLastError(ERROR_INVALID_HANDLE);
-        return FALSE;
-    }
+    if (!file) return platform::succeeded(ERROR_INVALID_HANDLE);
     struct flock range {};
     range.l_type = F_WRLCK;
     range.l_whence = SEEK_SET;
@@ -147,10 +135,7 @@ BOOL DeleteFileW(LPCWSTR name) {
 
 BOOL CopyFileW(LPCWSTR from, LPCWSTR to, BOOL failIfExists) {
     const std::filesystem::path target = text::toUtf8(to);
-    if (failIfExists && access(target.c_str(), F_OK) == 0) {
-        SetLastError(ERROR_FILE_EXISTS);
-        return FALSE;
-    }
+    if (failIfExists && access(target.c_str(), F_OK) == 0) return platform::succeeded(ERROR_FILE_EXISTS);
     auto copy = target;
     copy += '.' + std::to_string(getpid());
     std::error_code failure, ignored;
@@ -170,10 +155,8 @@ BOOL MoveFileExW(LPCWSTR from, LPCWSTR to, DWORD flags) {
         }));
     }
     const auto target = text::toUtf8(to);
-    if (!(flags & MOVEFILE_REPLACE_EXISTING) && access(target.c_str(), F_OK) == 0) {
-        SetLastError(ERROR_ALREADY_EXISTS);
-        return FALSE;
-    }
+    if (!(flags & MOVEFILE_REPLACE_EXISTING) && access(target.c_str(), F_OK) == 0)
+        return platform::succeeded(ERROR_ALREADY_EXISTS);
     if (isInUse(target)) return platform::succeeded(ERROR_ACCESS_DENIED);
     return std::rename(text::toUtf8(from).c_str(), target.c_str()) == 0 || failFromErrno();
 }

@@ -35,15 +35,6 @@ std::wstring hostEnvironment() {
     return block;
 }
 
-// Creates the folder at its first use.
-DWORD findInProfile(const Account& user, const char* name, std::wstring& path) {
-    const auto folder = machineFolder() / "users" / text::toUtf8(user.name) / name;
-    std::error_code error;
-    std::filesystem::create_directories(folder, error);
-    if (!error) path = text::toWide(std::filesystem::absolute(folder).native());
-    return errorFromErrno(error.value());
-}
-
 wchar_t* copy(const std::wstring& text) {
     const auto size = (text.size() + 1) * sizeof(wchar_t);
     void* const block = std::malloc(size);
@@ -82,9 +73,11 @@ BOOL SHGetSpecialFolderPathW(HWND, LPWSTR path, int folder, BOOL) {
         const auto user = findAccount(threadIdentity().sid);
         if (!user) return ERROR_INVALID_HANDLE;
         if (folder != CSIDL_LOCAL_APPDATA) return ERROR_FILE_NOT_FOUND;
-        std::wstring data;
-        const auto error = findInProfile(*user, "AppData/Local", data);
-        if (error != ERROR_SUCCESS) return error;
+        const auto folder = machineFolder() / "users" / text::toUtf8(user->name) / "AppData/Local";
+        std::error_code error;
+        std::filesystem::create_directories(folder, error);
+        if (error) return errorFromErrno(error.value());
+        const auto data = text::toWide(std::filesystem::absolute(folder).native());
         if (data.size() >= MAX_PATH) return ERROR_FILENAME_EXCED_RANGE;
         std::wmemcpy(path, data.c_str(), data.size() + 1);
         return ERROR_SUCCESS;

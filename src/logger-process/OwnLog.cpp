@@ -89,7 +89,6 @@ public:
             logger.critical("%s", record.message.c_str());
         }
     }
-    void onAdded() override {}
 };
 
 } // namespace

@@ -10,7 +10,6 @@ public:
     Checkpoints() : ILoggerSink("component test") { takesLines = false; }
 
     void write(const common::LogRecord& record, int facilityWidth) override;
-    void onAdded() override {}
 };
 
 } // namespace testport

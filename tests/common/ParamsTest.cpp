@@ -53,7 +53,6 @@ class MessageSink final : public common::ILoggerSink {
 public:
     MessageSink() : ILoggerSink("messages") {}
     void write(const common::LogRecord& record, int) override { messages += record.message + "\n"; }
-    void onAdded() override {}
 
     std::string messages;
 };

@@ -22,18 +22,16 @@ TEST_CASE("a delayed callback runs once, on the thread of the main loop, and not
     CHECK(calls == std::vector{std::this_thread::get_id()});
 }
 
-TEST_CASE("handlers that never ran are destroyed uncalled, and then the owner is told") {
-    std::vector<std::string> events;
-    auto watched = std::shared_ptr<int>(new int, [&](int* value) {
-        events.push_back("handler destroyed");
-        delete value;
-    });
+TEST_CASE("handlers that never ran are destroyed uncalled") {
+    bool isCalled = false;
+    const auto watched = std::make_shared<int>();
     {
-        network::AsyncService service("test", [&] { events.push_back("service destroyed"); });
-        service.PostDelayed([watched, &events] { events.push_back("called"); }, 0);
-        watched.reset();
+        network::AsyncService service;
+        service.PostDelayed([watched, &isCalled] { isCalled = true; }, 0);
+        CHECK(watched.use_count() == 2);
     }
-    CHECK(events == std::vector<std::string>{"handler destroyed", "service destroyed"});
+    CHECK(watched.use_count() == 1);
+    CHECK_FALSE(isCalled);
 }
 
 TEST_CASE("the two key spaces of the settings store are separate, and there is no third") {

@@ -38,7 +38,6 @@ private:
             const std::lock_guard lock(mutex);
             messages.push_back(record.message);
         }
-        void onAdded() override {}
 
         std::mutex mutex;
         std::vector<std::string> messages;

@@ -36,7 +36,6 @@ private:
     struct Sink : common::ILoggerSink {
         Sink() : ILoggerSink("LogLines") {}
         void write(const common::LogRecord& record, int) override { lines.put(record.message); }
-        void onAdded() override {}
 
         Inbox<std::string> lines;
     };

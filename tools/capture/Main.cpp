@@ -57,7 +57,6 @@ public:
     void write(const common::LogRecord& record, int facilityWidth) override {
         std::fprintf(stderr, "%s\n", record.toLine(facilityWidth).c_str());
     }
-    void onAdded() override {}
 };
 
 // Captures until it ends. When the monitors change, it starts a new capturer.

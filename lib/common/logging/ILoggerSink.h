@@ -22,7 +22,7 @@ public:
     // Called after each group of records, for work that would take too long for every record.
     virtual void flush() {}
     // The logger has added the sink. Its first records follow.
-    virtual void onAdded() = 0;
+    virtual void onAdded() {}
     // The logger has removed the sink.
     virtual void shutdown() {}
 

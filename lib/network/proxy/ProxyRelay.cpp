@@ -33,7 +33,7 @@ void accept(tcp::acceptor& acceptor, const RelayedConnection::Rules& rules) {
 ProxyRelay::ProxyRelay(std::shared_ptr<INetworkConnectivity> connectivity)
     : _login{"client", common::util::generateRandomString(secretLength)},
       _authorization(toAuthorization(_login)),
-      _services{std::make_shared<AsyncService>("ProxyRelay"), nullptr, std::move(connectivity)},
+      _services{std::make_shared<AsyncService>(), nullptr, std::move(connectivity)},
       _thread([this] { _services.loop->IoContext().run(); }) {}
 
 ProxyRelay::~ProxyRelay() {

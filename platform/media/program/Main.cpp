@@ -77,7 +77,7 @@ private:
 };
 
 struct Proxy {
-    explicit Proxy(const Message& message) : address("", message.a) {
+    explicit Proxy(const Message& message) {
         const char* part = message.text.c_str();
         address = rtc::SocketAddress(part, message.a);
         user = part += std::strlen(part) + 1;
