@@ -10,8 +10,9 @@
 #include "support/Keeper.h"
 #include "support/TestMachine.h"
 
-// The client's links are made between its own programs, which are known by their files. A benchmark with such
-// links plays both: the main process, which measures, and the windows, which answer.
+// The client's processes accept links only from the client's own programs, which they know by their files. So
+// a benchmark with such links plays two programs: the main process, which measures, and the windows, which
+// answer.
 namespace clientprograms {
 
 constexpr char mainProcess[] = "VeyradeskService.exe";
@@ -21,7 +22,8 @@ inline bool runsAs(const std::string& program) {
     return std::filesystem::canonical("/proc/self/exe").filename() == program;
 }
 
-// Starts the benchmark again as the main process, on a machine of its own that can be prepared.
+// Starts the benchmark again as the main process, on a new simulated machine. `prepare` can change the
+// machine first.
 inline int runAsMainProcess(
     int count, char** arguments, void (*prepare)() = [] {}) {
     splitOff();
@@ -34,7 +36,7 @@ inline int runAsMainProcess(
     return std::system(command.c_str()) == 0 ? EXIT_SUCCESS : EXIT_FAILURE;
 }
 
-// The windows' process. Give it back to waitpid.
+// Starts the process of the windows. The caller must call waitpid for it.
 inline pid_t startWindows(const char* argument = "") {
     const auto program = std::filesystem::canonical("/proc/self/exe").replace_filename(windows);
     const pid_t process = fork();

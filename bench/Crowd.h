@@ -6,7 +6,7 @@
 #include <csignal>
 #include <vector>
 
-// Programs of the host that are none of the machine's business.
+// Processes of the host that do not belong to the simulated machine.
 class Crowd {
 public:
     explicit Crowd(std::size_t size) {

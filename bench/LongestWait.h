@@ -11,8 +11,8 @@
 
 #include "common/tasks/ITaskScheduler.h"
 
-// How long something that wants to run each millisecond has had to wait at most: by the clock, and by what
-// its thread has computed meanwhile, which no other program's work makes longer.
+// Measures the longest time that a task waits which wants to run each millisecond: by the clock, and by the
+// processor time of its thread. Other programs don't change the processor time.
 class LongestWait {
     using Clock = std::chrono::steady_clock;
 
@@ -42,8 +42,8 @@ private:
     double _work = 0;
 };
 
-// Something else that wants the main thread each millisecond, as a session would; and as a measure for what
-// the computer itself costs, the same on a thread that has nothing else to do.
+// A task that wants to run on the main thread each millisecond, like the work of a session. For comparison,
+// the same task runs on an idle thread, which shows the delays of the computer itself.
 class OtherWork {
 public:
     explicit OtherWork(common::ITaskScheduler& scheduler) : _queue(scheduler.createTaskQueue("Other work")) {

@@ -7,9 +7,9 @@
 #include <iterator>
 #include <string>
 
-// Figures of a running process, as the system counts them: of this one, or of another.
+// The resources of a running process, as Linux counts them. Without a process id, those of this process.
 
-// A number of its "status".
+// A number from the process's file "status".
 inline double statusOf(unsigned process, const std::string& name) {
     std::ifstream status("/proc/" + std::to_string(process) + "/status");
     for (std::string word; status >> word;) {
@@ -19,7 +19,7 @@ inline double statusOf(unsigned process, const std::string& name) {
     return 0;
 }
 
-// In MB: "VmRSS" for now, "VmHWM" for the most.
+// In MB. "VmRSS" is the present memory, and "VmHWM" the largest so far.
 inline double memory(const std::string& name, unsigned process = static_cast<unsigned>(getpid())) {
     return statusOf(process, name) / 1024;
 }

@@ -16,17 +16,17 @@
 #include "common/logging/ILoggerSink.h"
 #include "common/logging/Logger.h"
 
-// What a log call costs its caller while a slow sink is attached, beside an asynchronous spdlog call in the
-// same situation; how fast the log file is; and what a million records leave in memory.
+// Measures how long a log call takes while the log has a slow sink, compared with an asynchronous call of
+// spdlog. Also measures the speed of the log file, and the memory after a million records.
 
 using common::Logger;
 
 namespace {
 
-// Short enough for both queues: every call is accepted, none is dropped or waits for room.
+// Both queues have room for so many records, so no call waits and no record is dropped.
 constexpr int burst = 8192;
 
-// Slow while calls are measured; afterwards the queues may empty quickly.
+// Whether the sinks are slow. After the measurement, the queues can empty quickly.
 std::atomic<bool> isSlow = false;
 
 void writeSlowly() {
@@ -85,8 +85,8 @@ double residentMegabytes() {
     return static_cast<double>(resident) * 4096 / 1e6;
 }
 
-// Half of the records are rate-limited and all different, which is the worst for the table of repeats. The
-// first million fills the buffers; after that, nothing should grow.
+// Half of the records are rate-limited and all different, which needs the largest table of repetitions. The
+// first million fills the buffers. After that, the memory should not grow.
 void logMillionRecords(benchmark::State& state) {
     const auto path = std::filesystem::temp_directory_path() / "LoggerBenchmark.log";
     Logger::init("Benchmark", common::ILogger::Level::Info);

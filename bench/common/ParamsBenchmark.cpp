@@ -1,4 +1,4 @@
-// Reads a second with the four layers of a service process.
+// Counts the reads in a second, with the four layers of parameters that a service process has.
 
 #include <benchmark/benchmark.h>
 

@@ -1,5 +1,5 @@
-// The main loop: how quickly it gets through work and notices a push from another thread, and what it costs
-// while there is nothing to do but to poll.
+// Measures the main loop: how quickly it runs ready tasks and notices a task from another thread, and what it
+// costs while it only polls.
 
 #include <benchmark/benchmark.h>
 #include <sys/eventfd.h>
@@ -45,12 +45,12 @@ void readyTasks(benchmark::State& state) {
 }
 BENCHMARK(readyTasks)->Arg(10'000)->Unit(benchmark::kMillisecond);
 
-// From the push on another thread to the task's run, with a loop that is otherwise idle.
+// The time from a push on another thread until the task runs. The loop has no other work.
 void pushFromAnotherThread(benchmark::State& state) {
     const Process process;
     std::thread pushing([&] {
         for (auto _ : state) {
-            // The loop has gone back to its wait by then.
+            // After this time, the loop waits again.
             state.PauseTiming();
             std::this_thread::sleep_for(300us);
             state.ResumeTiming();
@@ -65,7 +65,7 @@ void pushFromAnotherThread(benchmark::State& state) {
 }
 BENCHMARK(pushFromAnotherThread)->Unit(benchmark::kMicrosecond)->UseRealTime();
 
-// The same with nothing but two descriptors and the system's calls.
+// The same with two bare descriptors.
 void bareThereAndBack(benchmark::State& state) {
     const int there = eventfd(0, 0), back = eventfd(0, 0);
     std::atomic<bool> isOver = false;
@@ -88,7 +88,7 @@ void bareThereAndBack(benchmark::State& state) {
 }
 BENCHMARK(bareThereAndBack)->Unit(benchmark::kMicrosecond)->UseRealTime();
 
-// The share of one core that the process takes with some tasks that always want to run again.
+// The share of a core that the process needs with a few tasks that always want to run again.
 void idleWithPollTasks(benchmark::State& state) {
     const auto cpuSeconds = [] { return static_cast<double>(std::clock()) / CLOCKS_PER_SEC; };
     constexpr auto duration = 3s;

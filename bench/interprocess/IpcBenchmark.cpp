@@ -15,9 +15,8 @@
 #include "interprocess/IpcMessage.h"
 #include "support/Peer.h"
 
-// What a message of 1 KB costs: its JSON form, and its way to another process and the short answer back,
-// through the controllers and beside it through a bare pair of sockets. The argument is the number of
-// messages that are on their way at a time.
+// Measures the cost of a message of 1 KB: its conversion to JSON, and the time to another process and back,
+// compared with a bare pair of sockets. The argument is the number of messages that are sent at once.
 namespace {
 
 using namespace std::chrono_literals;
@@ -44,7 +43,7 @@ void deserialize(benchmark::State& state) {
 }
 BENCHMARK(deserialize);
 
-// Sends the messages, so many at a time, and reports how long the answers took.
+// Sends the messages in groups, and reports the time until the answers.
 class Journeys {
 public:
     void answered() {
@@ -112,7 +111,7 @@ int answer() {
     return process.scheduler().run();
 }
 
-// Both go before Qt's own static objects do.
+// Destroyed before Qt's static objects.
 struct MainProcess {
     Sender sender;
     Peer process{"Attended", "bench"};
@@ -135,7 +134,7 @@ void controllers(benchmark::State& state) {
 }
 BENCHMARK(controllers)->Arg(1)->Arg(MessageCount)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-// Calls back for every complete frame that has arrived.
+// Calls `onFrame` for each complete frame.
 template <typename OnFrame>
 void readFrames(QLocalSocket& socket, int size, OnFrame onFrame) {
     for (; socket.bytesAvailable() >= size; onFrame()) benchmark::DoNotOptimize(socket.read(size));

@@ -12,8 +12,8 @@
 #include "interprocess/IpcLocalSocketController.h"
 #include "qt-platform/QtCorePlatform.h"
 
-// How long texts of 1 KB take to another process, over message queues and beside them over local sockets: one
-// alone, and a thousand in one go. The other process answers when it has them all.
+// Measures how long texts of 1 KB take to another process, over message queues and over local sockets: a
+// single text, and a thousand at once. The other process answers after the last text.
 namespace {
 
 using namespace std::chrono_literals;
@@ -36,7 +36,7 @@ struct Process final : IIpcControllerClient {
     ~Process() override { links->stop(); }
 
     void onIpcClientConnected(const std::string&) override { isConnected = true; }
-    // "x...", and at the end "answer".
+    // The texts are "xxx...", and the last one is "answer".
     void onIpcClientMessageReceived(const Kind& from, const std::string& text) override {
         if (text == "answer") links->send(from, "here");
         if (text == "here") isAnswered = true;
@@ -71,7 +71,7 @@ void send(benchmark::State& state, bool overQueues) {
     process.links->send(Kind::AttendedUi, "goodbye");
     waitpid(other, nullptr, 0);
 }
-// Each function is called once, for its own pair of processes.
+// Each call of the function starts a pair of processes.
 void measure(benchmark::internal::Benchmark* benchmark) {
     benchmark->Arg(1)->Arg(1000)->Iterations(20)->Unit(benchmark::kMillisecond)->UseRealTime();
 }

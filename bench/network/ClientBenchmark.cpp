@@ -1,6 +1,6 @@
-// What the client's own network client costs, beside libcurl: small requests, 100 MB each way and the memory
-// for them. Its WebSocket beside the one of the servers' link, a connection that is kept for later beside
-// none, and what a process pays for having a client that it does not use.
+// Measures the client's own network code, compared with libcurl: small requests, and 100 MB in each direction
+// with the memory for them. Also measures its WebSocket beside the one of the link to the servers, a
+// connection that is kept for later, and the cost of network code that a process does not use.
 
 #include <benchmark/benchmark.h>
 #include <curl/curl.h>
@@ -27,7 +27,7 @@ constexpr std::size_t fileSize = 100 * megabyte;
 constexpr int messageCount = 1000;
 constexpr std::size_t messageSize = 64'000;
 
-// Takes what it gets, and has 100 MB to give.
+// Accepts all requests, and offers a file of 100 MB.
 struct Server {
     Server() {
         trustAuthority();
@@ -53,10 +53,10 @@ struct Request {
     network::Bytes body = {};
 };
 
-// Both return the size of the answer, or nothing when it was none.
+// Both clients return the size of the answer plus 1, or 0 after a failure.
 class OwnClient : public NetworkClient {
 public:
-    // As in a process: somebody takes what is logged.
+    // Starts the log, as each process of the client does.
     OwnClient() { common::Logger::init("benchmark", common::ILogger::Level::Debug); }
     ~OwnClient() { common::Logger::shutdown(); }
 
@@ -85,7 +85,7 @@ public:
     Curl() {
         curl_easy_setopt(_curl, CURLOPT_CAINFO, built("authority/authority.crt").c_str());
         curl_easy_setopt(_curl, CURLOPT_PROXY, "");
-        // As the other one does.
+        // The client's own code uses HTTP/1.1, too.
         curl_easy_setopt(_curl, CURLOPT_HTTP_VERSION, CURL_HTTP_VERSION_1_1);
         curl_easy_setopt(_curl, CURLOPT_HTTPHEADER, _headers);
         curl_easy_setopt(_curl, CURLOPT_WRITEFUNCTION, take);
@@ -102,7 +102,7 @@ public:
         curl_easy_setopt(_curl, CURLOPT_CUSTOMREQUEST, what.method.c_str());
         if (!what.body.empty()) {
             curl_easy_setopt(_curl, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(what.body.size()));
-            // Both get a copy.
+            // The client's own code also gets a copy of the body.
             curl_easy_setopt(_curl, CURLOPT_COPYPOSTFIELDS, what.body.data());
         }
         long status = 0;
@@ -120,7 +120,7 @@ private:
     }
 
     CURL* const _curl = curl_easy_init();
-    // It sends the body without asking first.
+    // This empty header makes libcurl send the body without asking the server first.
     curl_slist* const _headers = curl_slist_append(nullptr, "Expect:");
     network::Bytes _answer;
 };
@@ -142,7 +142,7 @@ template <typename Client>
 void transfer(benchmark::State& state, const Request& request, std::size_t expected) {
     Client client;
     const Server server;
-    // The connection, and what is made once.
+    // Opens the connection, so that the measurement does not include it.
     client.ask(server.address("/post"), {"/post"});
     double most = 0;
     for (auto _ : state) {
@@ -178,7 +178,7 @@ std::string addressOf(const EchoServer& server) {
 
 void frames(benchmark::State& state) {
     OwnClient client;
-    // For the server.
+    // The echo server needs Qt's event loop.
     const RunningPlatform platform;
     const EchoServer server;
     const auto socket = client.factory().CreateWebSocket();
@@ -223,12 +223,12 @@ void framesOfServersLink(benchmark::State& state) {
     reportMessages(state);
 }
 
-// With a connection that waits for the next request, and without.
+// With the argument 1, a connection waits for the next request.
 void rest(benchmark::State& state) {
     OwnClient client;
     const Server server;
     if (state.range() == 1) client.ask(server.address("/post"), {"/post"});
-    // What it has logged is written by then.
+    // After this time, the log has written its lines.
     client.loop().run_for(std::chrono::seconds(1));
     const auto wakeUps = [] {
         rusage usage{};
@@ -245,7 +245,7 @@ void rest(benchmark::State& state) {
     }
 }
 
-// What every service process does at its start, and what it did without the client.
+// Each service process does this at its start. The second function measures the event loop alone.
 void start(benchmark::State& state) {
     const TestMachine machine;
     for (auto _ : state) extension::EventLoopEnvironment();

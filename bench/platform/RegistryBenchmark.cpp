@@ -1,4 +1,5 @@
-// Registry reads a second: alone, and while four other processes write as fast as they can.
+// Counts the registry reads in a second: without other processes, and while four processes write as fast as
+// they can.
 
 #include <benchmark/benchmark.h>
 #include <signal.h>
@@ -26,7 +27,7 @@ void set(HKEY key, const std::wstring& name, DWORD number) {
     RegSetValueExW(key, name.c_str(), 0, REG_DWORD, reinterpret_cast<const BYTE*>(&number), sizeof(number));
 }
 
-// A machine of its own, with as many writers as asked for.
+// A simulated machine with this number of writing processes.
 class Machine {
 public:
     explicit Machine(int writers) {
@@ -71,7 +72,7 @@ void readValue(benchmark::State& state) {
     RegCloseKey(key);
 }
 
-// As the parameters do it: open, read, close.
+// Opens the key, reads it and closes it, as the client's parameters do.
 void openAndReadValue(benchmark::State& state) {
     const Machine machine(static_cast<int>(state.range(0)));
     for (auto _ : state) {

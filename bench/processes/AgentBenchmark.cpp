@@ -1,6 +1,6 @@
-// The agent on a computer that nobody sits at: what it costs for months, beside the bare heartbeats; how soon
-// a technician's click opens a session, beside a client that is started for one; and whether it stays as
-// small as it was after many connections and sessions.
+// Measures an agent: its cost while nothing happens, compared with bare heartbeats; the time from a
+// technician's click to an open session, compared with a client that is started for one; and whether the
+// agent grows after many connections and sessions.
 
 #include <benchmark/benchmark.h>
 
@@ -45,7 +45,7 @@ struct Reach {
     const MachineScreen screen;
 };
 
-// A WebSocket that says the agent's heartbeats, on the loop that the agent runs on.
+// Only sends the heartbeats of an agent over a WebSocket, with the same main loop as the agent.
 int beat(const std::string& url) {
     const auto scheduler =
         common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"), 10ms);
@@ -67,12 +67,12 @@ int beat(const std::string& url) {
 
 void rest(benchmark::State& state, const Reach& reach, const std::string& program) {
     while (reach.servers.links().empty()) std::this_thread::sleep_for(10ms);
-    // What belongs to the start is over by then.
+    // After this time, the start is over.
     std::this_thread::sleep_for(15s);
     reportRest(state, 30s, program);
 }
 
-// As it is installed: it would look for its watchdog and its tray in vain otherwise.
+// Installs the agent. Otherwise it would look for its process checker and its tray again and again.
 void agentAtRest(benchmark::State& state) {
     const Reach reach;
     reach.client.waitForExit(reach.client.start(agent, {"-regsvc"}));
@@ -97,7 +97,8 @@ void report(benchmark::State& state, const Belongings& before, const Belongings&
     state.counters["more_files"] = after.files - before.files;
 }
 
-// 200 sessions, one after the other. The first ones bring what stays.
+// Opens 200 sessions, one after the other. The first 20 use memory that the agent keeps, so the comparison
+// begins after them.
 void clickToHello(benchmark::State& state) {
     constexpr int first = 20;
     const Reach reach;
@@ -137,18 +138,18 @@ void attendedStartToHello(benchmark::State& state) {
 }
 BENCHMARK(attendedStartToHello)->Iterations(15)->UseManualTime()->Unit(benchmark::kMillisecond);
 
-// 1,000 connections of one link, without the pauses between them. Each begins with a new description of the
-// computer. Meanwhile the main thread has other work.
+// Connects one link 1,000 times, without the usual pauses. At each connection, the agent describes the
+// computer again. Meanwhile the main thread has other work.
 void reconnects(benchmark::State& state) {
     constexpr int first = 100;
-    // Without a place to go, its records would wait for one.
+    // Switches the log off. Without a sink, its records would stay in memory.
     common::Logger::init("Benchmark", common::ILogger::Level::None);
     AgentLink link(1, 0);
     const StandIn servers;
     servers.tell("admit any");
 
     OtherWork work(link.platform.scheduler());
-    // Looking what the servers have heard takes its time too, which does not count.
+    // Reading the servers' output takes time, which does not count.
     const auto waitForLink = [&](std::size_t number) {
         link.platform.runUntil([&, round = 0]() mutable {
             if (++round % 20 != 0) return false;
@@ -169,7 +170,7 @@ void reconnects(benchmark::State& state) {
         if (connection == first) before = belongingsOf();
     }
     work.report(state);
-    // The last check of a connection comes after a minute.
+    // The last check of a connection is made after a minute.
     link.platform.runUntil([] { return false; }, 62s);
     report(state, before, belongingsOf());
 }

@@ -1,14 +1,14 @@
-// How soon an agent is heard at its servers again: from the end of an update, and from the computer's start,
-// beside the first start of its service in the same run. What the service manager waits is in all three.
+// Measures how soon an agent sends heartbeats again after an update and after a restart of the computer,
+// compared with the first start of its service. All three times include the pauses of the service manager.
 
 #include <benchmark/benchmark.h>
 
-#include <algorithm>
 #include <cstdlib>
 #include <thread>
 #include <vector>
 
 #include "LogTime.h"
+#include "bench/Median.h"
 #include "support/InstalledAgent.h"
 #include "support/MachineScreen.h"
 #include "support/StandIn.h"
@@ -44,11 +44,6 @@ struct Reach {
     const InstalledAgent client{servers.url(), R"(,"HeartbeatPeriodInMs":"20")"};
     const MachineScreen screen;
 };
-
-double median(std::vector<double> values) {
-    std::sort(values.begin(), values.end());
-    return values[values.size() / 2];
-}
 
 void agentReturns(benchmark::State& state) {
     std::vector<double> first, updated, restarted;

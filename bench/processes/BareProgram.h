@@ -13,7 +13,7 @@
 
 extern char** environ;
 
-// The program BareQt, to measure ours by.
+// Runs the program BareQt, which the client's programs are compared with.
 class BareProgram {
 public:
     BareProgram() {
@@ -22,7 +22,7 @@ public:
         posix_spawn_file_actions_init(&streams);
         posix_spawn_file_actions_adddup2(&streams, _input[0], STDIN_FILENO);
         posix_spawn_file_actions_adddup2(&streams, _output[1], STDOUT_FILENO);
-        // Or it would keep its own input open.
+        // Otherwise the program would keep its own input open.
         posix_spawn_file_actions_addclose(&streams, _input[1]);
         auto path = built("bench/BareQt.exe");
         char* const arguments[] = {path.data(), nullptr};

@@ -1,5 +1,5 @@
-// What the libraries alone take: a Qt program that has made a WebSocket and waits. It says when its loop
-// runs, in nanoseconds since 1970, and stays until its input ends.
+// Shows the cost of the libraries alone: a Qt program that makes a WebSocket and waits. It prints the time
+// when its loop begins, in nanoseconds since 1970, and runs until its input ends.
 
 #include <unistd.h>
 

@@ -1,4 +1,4 @@
-// The least that Qt needs for an icon in the tray with a menu: what the agent's tray is compared with.
+// A minimal Qt program with an icon in the tray and a menu. The agent's tray is compared with it.
 
 #include <QApplication>
 #include <QMenu>

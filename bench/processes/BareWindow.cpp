@@ -1,4 +1,4 @@
-// The least that Qt needs to show a window: what the client's windows are compared with.
+// A minimal Qt program with a window. The client's windows are compared with it.
 
 #include <QApplication>
 #include <QDialog>

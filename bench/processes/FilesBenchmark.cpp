@@ -1,6 +1,6 @@
-// What the files of a session cost, with the real processes: two gigabytes each way beside curl with the same
-// servers, a folder with 100,000 entries beside `find`, and what the chat feels of it. Other load on the
-// computer makes all of it slower, so compare within one run.
+// Measures the files of a session, with the client's real processes: two gigabytes in each direction compared
+// with curl, a folder with 100,000 entries compared with `find`, and the delay of the chat meanwhile. Other
+// load on the computer changes the times, so compare within one run.
 
 #include <benchmark/benchmark.h>
 
@@ -52,20 +52,20 @@ public:
         technician("say 1 FileBrowserCommandPayload {\"command_type\":\"RequestPermission\",\"command\":{}}");
         customer::sees("question Files");
         customer::play("allow");
-        // First that the customer is asked, and then that it is granted.
+        // The client reports this twice: when the customer is asked, and when the customer allows it.
         waitUntil([this] {
             const auto heard = backend.output();
             constexpr char answer[] = "FileBrowserPermission";
             return heard.find(answer) != heard.rfind(answer);
         });
-        // Another session, whose files only curl moves.
+        // A second session for the transfers with curl.
         technician("open 654321");
     }
 
     std::string curl(const std::string& arguments) const {
         return outputOf("curl -sSf --cacert " + built("authority/authority.crt") + " " + arguments);
     }
-    // Puts a file there for the customer of a session; its identifier.
+    // Offers a file to the customer of a session, and returns its id.
     std::string offer(int session, const fs::path& file) const {
         return curl("-T " + file.string() + " '" + backend.pageUrl() +
                     "page/files?session=" + std::to_string(session) + "&name=big'")
@@ -81,7 +81,7 @@ public:
     const fs::path folder = client.machine().folder() / "files";
 };
 
-// Of the main process, in MB. The most since the last time that it was asked for.
+// The memory of the main process in MB. "VmHWM" is the largest since the last call.
 double takeMemory(const FileSession& session, const std::string& name) {
     const auto process = session.client.running(mainProcess).at(0);
     const double megabytes = memory(name, process);
@@ -89,7 +89,7 @@ double takeMemory(const FileSession& session, const std::string& name) {
     return megabytes;
 }
 
-// How long lines of the chat wait for their answer while something goes on.
+// Measures how long the chat waits for answers until `isOver` returns true.
 void chatUntil(benchmark::State& state, const FileSession& session, const std::string& name,
                const std::function<bool()>& isOver) {
     const auto before = session.backend.output().size();
@@ -186,7 +186,7 @@ void longFolder(benchmark::State& state) {
 }
 BENCHMARK(longFolder)->Iterations(1)->Unit(benchmark::kMillisecond);
 
-// The longest time between two heartbeats, in seconds; they come every three.
+// The longest time between two heartbeats, in seconds. They are sent every 3 seconds.
 double longestPause(const std::string& log) {
     double longest = 0, last = 0;
     for (std::size_t at = 0; (at = log.find("Heartbeat received", at)) != std::string::npos; ++at) {

@@ -1,5 +1,5 @@
-// The agent's helpers: a large package beside `unzip`, what the agent's main thread and memory notice of it,
-// and what modules cost that run and do nothing.
+// Measures the agent's helpers: a large package compared with `unzip`, the effect on the agent's main thread
+// and memory, and the cost of idle modules.
 
 #include <benchmark/benchmark.h>
 
@@ -30,7 +30,7 @@ namespace {
 
 constexpr char program[] = "AlertsModule.exe";
 
-// 200 MB of programs, as a customer gets them, which this machine then has at hand.
+// Makes a package with 200 MB of programs.
 fs::path makeLargePackage(const fs::path& folder) {
     constexpr std::uintmax_t size = 200'000'000;
     const auto files = folder / "files";
@@ -53,7 +53,7 @@ fs::path makeLargePackage(const fs::path& folder) {
 void unpackedByAgent(benchmark::State& state) {
     TestPlatform platform;
     const auto large = makeLargePackage(platform.folder());
-    // Not all programs in it are.
+    // Signs the package, since not all of its programs are signed.
     sign(large);
     const auto package = platform.folder() / "downloads/package.zip";
     UnzipController controller(platform.scheduler().createTaskQueue("Unzip"));
@@ -84,7 +84,7 @@ void unpackedByUnzip(benchmark::State& state) {
 }
 BENCHMARK(unpackedByUnzip)->Iterations(5)->UseRealTime()->Unit(benchmark::kMillisecond);
 
-// A module arrives and is started, while the main thread has other work.
+// Downloads and starts a module while the main thread has other work.
 void fetchedAndStarted(benchmark::State& state) {
     TestPlatform platform;
     const auto home = common::util::getModuleDirectory() / "externalmodules";
@@ -104,7 +104,7 @@ void fetchedAndStarted(benchmark::State& state) {
     params.setValue(param::AlertsModuleUrl, address);
     params.setValue(param::ExternalModuleTokenExpDate, "1000000");
     const auto helpers = makeHelpers(platform.scheduler(), params, *platform);
-    // The memory that it has from then on is what counts.
+    // Only memory that is used after this point counts.
     platform.runUntil([] { return false; }, 1s);
     std::ofstream("/proc/self/clear_refs") << 5;
     const auto before = memory("VmRSS");
@@ -123,7 +123,7 @@ void fetchedAndStarted(benchmark::State& state) {
 }
 BENCHMARK(fetchedAndStarted)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
 
-// The tool has the helpers as the agent has them, and nothing else.
+// The tool agent-helpers runs the helpers in the same way as the agent, and nothing else.
 void atRest(benchmark::State& state, const std::vector<std::string>& modules) {
     const TestMachine machine;
     trustAuthority();
@@ -143,7 +143,7 @@ void atRest(benchmark::State& state, const std::vector<std::string>& modules) {
     }
     for (const auto& module : modules)
         Installation::waitFor([&] { return fs::exists(folder / "externalmodules" / module / "journal"); });
-    // What belongs to the start is over by then.
+    // After this time, the start is over.
     std::this_thread::sleep_for(15s);
     reportRest(state, 60s, "agent-helpers.exe");
     std::fputs("quit\n", input);

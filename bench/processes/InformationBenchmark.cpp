@@ -1,5 +1,5 @@
-// What it costs to tell a technician about the computer, beside the bare reading. Other load on the computer
-// makes all of it slower, so compare within one run.
+// Measures the cost of the information about the computer that a technician sees, compared with bare reading.
+// Other load on the computer changes the times, so compare within one run.
 
 #include <dirent.h>
 #include <fcntl.h>
@@ -32,7 +32,7 @@ using Clock = std::chrono::steady_clock;
 
 namespace {
 
-// As the service counts them: closer readings are answered with the last one.
+// A reading after a shorter time would return the last values.
 constexpr auto shortestPeriod = 110ms;
 
 double milliseconds(Clock::duration time) {
@@ -52,7 +52,7 @@ double costOf(Work work) {
     return now() - start;
 }
 
-// What the service sends each second, ready to be sent.
+// The messages that the main process sends each second.
 struct LiveValues {
     std::size_t collect() {
         platform::SystemParameters memory;
@@ -99,7 +99,7 @@ void liveValues(benchmark::State& state) {
 }
 BENCHMARK(liveValues)->Iterations(30)->Unit(benchmark::kMillisecond);
 
-// Several services at a time, since none may hurry.
+// Uses 50 objects at once, since each one has to pause between two readings.
 void tenThousandSets(benchmark::State& state) {
     const TestMachine machine;
     std::list<LiveValues> services(50);
@@ -120,8 +120,8 @@ void tenThousandSets(benchmark::State& state) {
 }
 BENCHMARK(tenThousandSets)->Iterations(1)->Unit(benchmark::kSecond);
 
-// Beside the tools that tell the same. Meanwhile a main thread looks something up again and again, and tells
-// how long that has taken at worst.
+// Compares the description of the computer with the system's own tools. Meanwhile the main thread reads a
+// value again and again, and reports the longest time.
 void description(benchmark::State& state) {
     const TestMachine machine;
     const SystemInformation information;
@@ -147,7 +147,7 @@ void description(benchmark::State& state) {
     };
     double whole = 0, bare = 0, longest = 0, bareLongest = 0;
     information.getSystemModel();
-    // It notes the programs' sizes in the registry.
+    // The first description also writes the sizes of the installed programs to the registry.
     state.counters["first ms"] = measure(describe, longest);
     for (auto _ : state) {
         whole += measure(describe, longest);
@@ -161,7 +161,8 @@ void description(benchmark::State& state) {
 }
 BENCHMARK(description)->Iterations(20)->Unit(benchmark::kMillisecond);
 
-// Wake-ups of all the client's processes in a second, before somebody looks, meanwhile and afterwards.
+// The wake-ups of all the client's processes in a second: before, while and after a technician watches the
+// values.
 void nobodyLooks(benchmark::State& state) {
     const SupportSession session;
     session.isListedAs("arrived");
@@ -180,7 +181,7 @@ void nobodyLooks(benchmark::State& state) {
 }
 BENCHMARK(nobodyLooks)->Iterations(1)->Unit(benchmark::kSecond);
 
-// The page's own time for a set in which every one of a thousand processes has changed, layout included.
+// The time that the page needs to show new values of 1,000 processes.
 void page(benchmark::State& state) {
     const SupportSession session;
     session.isListedAs("arrived");
@@ -209,7 +210,7 @@ void page(benchmark::State& state) {
         window.times = times;
     }), true))");
     for (auto _ : state) {
-        // The first set makes the rows.
+        // The first values create the rows of the table.
         for (const std::string kind : {"script", "layout", "parse"}) {
             const auto number = [&](const std::string& expression) {
                 return std::stod(browser.waitFor("`${" + expression + "}`").substr(1));

@@ -7,9 +7,9 @@
 
 #include "support/Installation.h"
 
-// Times that stand in the client's logs, to be compared with the clock: both in milliseconds of the day.
+// Reads times from the client's logs. All times here are in milliseconds since midnight.
 
-// Of the line in which that place of a log is.
+// The time of the line at this place of a log.
 inline double timeOfLine(const std::string& log, std::size_t place) {
     int hour = 0, minute = 0;
     double second = 0;
@@ -20,7 +20,7 @@ inline double timeOfLine(const std::string& log, std::size_t place) {
     return (hour * 60 + minute) * 60'000.0 + second * 1000;
 }
 
-// The first line with this text after that place in a program's log; waits for it.
+// Waits for a line with this text after the place `from` in a program's log, and returns its time.
 inline double timeOfLine(const Installation& client, const char* program, const char* suffix,
                          std::size_t from, const char* text) {
     std::string log;

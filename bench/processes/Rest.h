@@ -7,7 +7,7 @@
 
 #include "support/Activity.h"
 
-// What the client's processes cost while nothing happens, or one program of them.
+// Measures the client's processes while nothing happens, or only those of one program.
 inline void reportRest(benchmark::State& state, std::chrono::seconds duration,
                        const std::string& program = {}) {
     for (auto _ : state) {

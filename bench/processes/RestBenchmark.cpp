@@ -1,5 +1,5 @@
-// What a client costs while nothing happens: all its processes, with a link to the service and an open user
-// interface. Beside it a program that only waits.
+// Measures a client while nothing happens: all its processes, with a link to the servers and open windows.
+// Compares it with a program that only waits.
 
 #include <benchmark/benchmark.h>
 
@@ -34,7 +34,7 @@ void watch(benchmark::State& state, bool isHelped) {
         backend.tell("pick-up 1 Anna");
         backend.tell("clipboards 1 on");
     }
-    // By then what belongs to the start is over, and what repeats has found its common time.
+    // After this time, the start is over, and repeated tasks share their wake-ups.
     std::this_thread::sleep_for(30s);
     reportRest(state, 10s);
 }

@@ -1,5 +1,5 @@
-// The service's process with a session: how soon it has said hello, beside a small program that makes the
-// same request and opens the same WebSocket; and what it costs while nothing happens.
+// Measures the main process of a session: how soon it says hello, compared with a small program that makes
+// the same request and opens the same WebSocket; and its cost while nothing happens.
 
 #include <benchmark/benchmark.h>
 
@@ -23,7 +23,7 @@ namespace {
 
 constexpr auto service = "VeyradeskService.exe";
 
-// Asks for the session of a PIN and opens its WebSocket, and nothing else.
+// Only asks for the session of a PIN and opens its WebSocket.
 int sayHello(const std::string& website) {
     const auto scheduler =
         common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"), 1ms);
@@ -32,7 +32,7 @@ int sayHello(const std::string& website) {
     const auto socket = platform.createWebSocket();
     bool isSaid = false;
     socket->setConnectedHandler([&](const auto&, auto, const auto&, const auto&) {
-        // What the service takes for a hello without a session.
+        // A valid hello that names no session.
         socket->sendBinaryMessage({12, 0, 0, 0, 8, 0, 12, 0, 11, 0, 4, 0, 8, 0, 0, 0,
                                    12, 0, 0, 0, 0, 0, 0,  2, 4,  0, 4, 0, 4, 0, 0, 0});
     });

@@ -1,4 +1,5 @@
-// Preloaded into a program: a folder called "slow" does not answer for half a minute.
+// A library that is preloaded into a program. With it, a folder named "slow" does not answer for half a
+// minute.
 
 #include <dirent.h>
 #include <dlfcn.h>

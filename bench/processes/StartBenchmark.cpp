@@ -1,14 +1,14 @@
-// How soon the client is there: a main process as the process checker starts it, beside a bare program with
-// the same libraries, and the whole family up to its linked user interface.
+// Measures the client's start: the main process, compared with a bare program that uses the same libraries,
+// and all processes until the windows are linked.
 
 #include <benchmark/benchmark.h>
 
-#include <algorithm>
 #include <csignal>
 #include <vector>
 
 #include "BareProgram.h"
 #include "LogTime.h"
+#include "bench/Median.h"
 #include "support/ServerProcess.h"
 
 namespace {
@@ -16,14 +16,9 @@ namespace {
 constexpr auto mainProcess = "VeyradeskService.exe";
 constexpr auto processChecker = "VeyradeskProcessChecker.exe";
 
-double median(std::vector<double> values) {
-    std::sort(values.begin(), values.end());
-    return values.empty() ? 0 : values[values.size() / 2];
-}
-
-// From the start of the process to the first task of its loop, which opens the link to the service. All times
-// are medians in milliseconds. The counters say when the earlier stages were reached, and what the bare
-// program took in between.
+// The time from the start of the process to the first task of its loop, which opens the link to the servers.
+// All times are medians in milliseconds. The counters show when the earlier stages were reached, and the time
+// of the bare program.
 void start(benchmark::State& state) {
     const Installation client;
     trustAuthority();
@@ -51,7 +46,7 @@ void start(benchmark::State& state) {
 }
 BENCHMARK(start)->Iterations(21)->UseManualTime()->Unit(benchmark::kMillisecond);
 
-// From the first line of the process checker to its link with the user interface.
+// The time from the first log line of the process checker to its link with the windows.
 void family(benchmark::State& state) {
     std::vector<double> linked;
     for (auto _ : state) {

@@ -1,5 +1,5 @@
-// A session that goes on in another process: how soon that says hello, beside a first start of the same
-// installation. And what the main thread has to do with a program that hangs.
+// Measures how soon another process continues a session, compared with the first start of the same
+// installation. Also measures how the main thread copes with a program that hangs.
 
 #include <benchmark/benchmark.h>
 
@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "LogTime.h"
+#include "bench/Median.h"
 #include "support/AnswerTimes.h"
 #include "support/StoredCredentials.h"
 #include "support/SupportSession.h"
@@ -16,13 +17,8 @@ namespace {
 constexpr auto mainProcess = "VeyradeskService.exe";
 constexpr auto hello = "tag=health-session-connected";
 
-double median(std::vector<double> values) {
-    std::sort(values.begin(), values.end());
-    return values.empty() ? 0 : values[values.size() / 2];
-}
-
-// From the first line of the first process, from the machine's start, and from the customer's consent.
-// Medians in milliseconds.
+// The times until the hello: from the first log line of the first process, from the start of the machine, and
+// from the customer's consent. Medians in milliseconds.
 void takeOver(benchmark::State& state) {
     std::vector<double> started, restarted, elevated;
     for (auto _ : state) {
@@ -55,8 +51,8 @@ void takeOver(benchmark::State& state) {
 }
 BENCHMARK(takeOver)->Iterations(5)->UseManualTime()->Unit(benchmark::kMillisecond);
 
-// How long the main thread keeps questions waiting, without and with a tools program that hangs: the median
-// and the longest, in milliseconds. On a busy host the longest is a matter of the host's, too.
+// How long the main thread takes to answer a question, without and with a hanging tools program: the median
+// and the longest time in milliseconds. On a busy host, the longest time also depends on the host.
 void hangingTools(benchmark::State& state) {
     for (auto _ : state) {
         const SupportSession session({"-regsvc"});

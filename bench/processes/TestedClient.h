@@ -3,8 +3,8 @@
 #include "support/Built.h"
 #include "support/Installation.h"
 
-// With 1 as a benchmark's argument, the client is the one that the component test plays with. Both should cost
-// the same, or it would test another program.
+// With the argument 1, a benchmark uses the client of the component test. Both clients should cost the same.
+// Otherwise the component test would not test the real client.
 inline void chooseClient(const Installation& client, std::int64_t argument) {
     constexpr auto library = "libVeyradeskRemoteSupport.so";
     if (argument == 1) client.install(built(std::string("component-test/") + library), library);

@@ -1,4 +1,5 @@
-// How soon the agent's icon stands in the tray, and what it costs all day, beside a bare icon of Qt's.
+// Measures how soon the agent's icon appears in the tray, and what it costs while nothing happens, compared
+// with a bare Qt icon.
 
 #include <benchmark/benchmark.h>
 #include <signal.h>
@@ -19,7 +20,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// The screen's tray, which hears of each icon that wants a place.
+// Plays the tray of the screen. It gets an event for each new icon.
 class Tray {
 public:
     Tray() : _window(xcb_generate_id(_screen.connection())) {
@@ -88,7 +89,7 @@ void rest(benchmark::State& state) {
     std::this_thread::sleep_for(30s);
     reportRest(state, 20s, "VeyradeskUnattendedUi");
     state.counters["memory_MB"] = memory("VmRSS", id);
-    // Without what other processes have, too.
+    // Without the memory that it shares with other processes.
     state.counters["own_memory_MB"] = memory("RssAnon", id);
 }
 BENCHMARK(rest)->Arg(0)->Arg(1)->Iterations(1)->Unit(benchmark::kSecond);

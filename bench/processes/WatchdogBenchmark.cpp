@@ -1,5 +1,5 @@
-// The process checker as the client's service: how soon a main process that has died has a successor. An
-// installation of its own is started and removed again.
+// Measures how soon the process checker replaces a main process that has died. It runs as a Windows service
+// of a separate installation, which is removed again.
 
 #include <benchmark/benchmark.h>
 
@@ -23,12 +23,12 @@ struct Family : Installation {
     }
 };
 
-// From the death of the main process to the first log line of the next. The counters tell the longest, and
-// the longest of what the start itself took.
+// The time from the death of the main process to the first log line of the next one. The counters have the
+// longest time, and the longest time of the start alone.
 void successor(benchmark::State& state) {
     const Family client;
     double longestStart = 0, longest = 0;
-    // The pauses that hold back the next starts of a process that dies too often.
+    // The process checker makes longer and longer pauses when a process dies often. Wait for their end.
     auto held = 1s, next = 2s;
     for (auto _ : state) {
         const auto main = client.waitForProcess(mainProcess);

@@ -1,4 +1,4 @@
-// How soon the customer sees a window, beside a bare one of Qt's.
+// Measures how soon the customer sees a window, compared with a bare Qt window.
 
 #include <benchmark/benchmark.h>
 #include <signal.h>
@@ -13,7 +13,7 @@
 
 namespace {
 
-// Hears of each window that comes up.
+// Gets an event for each window that appears.
 class Watcher {
 public:
     Watcher() {

@@ -1,5 +1,5 @@
-// Texts over the client's own sockets, beside two plain QLocalSockets with a QDataStream, the shortest way to
-// do the same. Both pairs are used from the main thread and live on a Qt thread.
+// Measures texts over the client's own sockets, compared with two plain QLocalSockets with a QDataStream.
+// Both pairs are used from the main thread and live on a Qt thread.
 
 #include <benchmark/benchmark.h>
 
@@ -180,7 +180,7 @@ void messagesOf1KB(benchmark::State& state) {
         benchmark::Counter(static_cast<double>(count * state.iterations()), benchmark::Counter::kIsRate);
 }
 
-// From the call to the arrival, one message at a time.
+// The time from the call to the arrival, with one message at a time.
 template <typename Pair>
 void delayOf1KB(benchmark::State& state) {
     Pair pair(std::string(1024, 'x'));

@@ -1,6 +1,5 @@
-// What the client's own road to the service costs: binary messages over a WebSocket beside a bare QWebSocket
-// that does the same, the memory that a download of 1 GB takes, 500 small files, and the CPU time of a link
-// on which nothing happens.
+// Measures the client's connections to the servers: binary messages over a WebSocket compared with a bare
+// QWebSocket, the memory for a download of 1 GB, 500 small files, and the processor time of an idle link.
 
 #include <benchmark/benchmark.h>
 
@@ -95,7 +94,7 @@ void download(benchmark::State& state) {
     std::filesystem::resize_file(server.folder() / "file", 1 << 30);
     double mostMemory = 0;
     for (auto _ : state) {
-        // So that the peak is that of the download.
+        // Resets the peak of the memory.
         std::ofstream("/proc/self/clear_refs") << 5;
         const auto idle = memory("VmRSS");
         const auto query = platform->createHttpQuery();
@@ -120,7 +119,7 @@ void idleLink(benchmark::State& state) {
     socket->open(service.address());
     platform.runUntil([&] { return isConnected; });
     for (auto _ : state) {
-        // Of all threads; this one, which would run the client's tasks, sleeps.
+        // Counts the processor time of all threads while this one sleeps.
         const auto before = std::clock();
         std::this_thread::sleep_for(std::chrono::seconds(5));
         state.counters["CPU ms a minute"] =

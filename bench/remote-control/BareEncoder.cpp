@@ -1,5 +1,5 @@
-// The bare mechanism beside which the road of the picture is measured: one loop that grabs the screen and
-// encodes it. Prints the milliseconds of CPU for a frame.
+// What the client's picture is compared with: one loop that copies the screen and encodes it. Prints the
+// milliseconds of processor time for a frame.
 //   BareEncoder SECONDS
 #include <sys/mman.h>
 #include <sys/resource.h>

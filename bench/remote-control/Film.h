@@ -8,7 +8,7 @@
 
 #include "platform/desktop/Screen.h"
 
-// What plays on the screen, 30 pictures a second, from its first to its last and again.
+// Plays a film on the screen again and again, with 30 pictures in a second.
 class Film {
 public:
     struct Place {
@@ -27,7 +27,7 @@ public:
             auto& pixmap = _pictures[picture] = xcb_generate_id(connection);
             xcb_create_pixmap(connection, depth, pixmap, _screen.root(), place.width, place.height);
             if (picture == 0) xcb_create_gc(connection, context, pixmap, 0, nullptr);
-            // A request has no room for more.
+            // A request has room for so many rows.
             constexpr int rows = 30;
             for (int top = 0; top < place.height; top += rows) {
                 pixels.clear();

@@ -1,6 +1,6 @@
-// What it costs to play the technician's mouse and keys, beside the bare requests to the X server in the same
-// run, and what the customer's own hand costs meanwhile. Where the computer has other work, `chrt -f 5` in
-// front keeps that out of the figures.
+// Measures the cost of playing the technician's mouse and keys, compared with bare requests to the X server,
+// and the cost of the customer's own mouse movements meanwhile. On a busy computer, start it with `chrt -f
+// 5`.
 
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
@@ -34,7 +34,7 @@ double millisecondsSince(Clock::time_point start) {
     return std::chrono::duration<double, std::milli>(Clock::now() - start).count();
 }
 
-// Another program on the customer's screen, which sees each event, and plays some without the client.
+// Another program on the customer's screen. It gets all events, and can also play some without the client.
 class Program {
 public:
     struct Event {
@@ -51,7 +51,7 @@ public:
                                                XCB_EVENT_MASK_BUTTON_PRESS | XCB_EVENT_MASK_BUTTON_RELEASE |
                                                XCB_EVENT_MASK_POINTER_MOTION};
         const auto window = xcb_generate_id(connection);
-        // In front of everything, without a word from the window manager.
+        // In front of all windows, without the window manager.
         xcb_create_window(connection, XCB_COPY_FROM_PARENT, window, _screen.root(), 0, 0, 4000, 4000, 0,
                           XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT,
                           XCB_CW_OVERRIDE_REDIRECT | XCB_CW_EVENT_MASK, values);
@@ -66,7 +66,7 @@ public:
             if (!event) throw std::runtime_error("the screen is gone");
             const std::uint8_t type = event->response_type & 0x7F;
             if (type < XCB_KEY_PRESS || type > XCB_MOTION_NOTIFY) continue;
-            // All of them begin alike.
+            // All these events have the same first members.
             const auto& input = reinterpret_cast<const xcb_motion_notify_event_t&>(*event);
             return {type, type == XCB_MOTION_NOTIFY ? std::uint8_t{0} : input.detail, input.root_x,
                     input.root_y};
@@ -123,7 +123,7 @@ private:
     rc::UserInputApplier applier{std::make_unique<ManualTaskQueue>(), CreateTerminalInputServer()};
 };
 
-// From a message of the technician's page to the event at another program.
+// The time from a message of the technician's page to the event in another program.
 void delay(benchmark::State& state) {
     const TestMachine machine;
     const MachineScreen screen;
@@ -136,7 +136,7 @@ void delay(benchmark::State& state) {
         act();
         program.next();
         times.push_back(millisecondsSince(start));
-        // Nobody is faster.
+        // No person types faster.
         std::this_thread::sleep_for(2ms);
     };
     for (auto _ : state) {
@@ -160,7 +160,8 @@ void delay(benchmark::State& state) {
 }
 BENCHMARK(delay)->Iterations(1)->Unit(benchmark::kSecond);
 
-// A thousand moves and clicks at once, beside a bare loop that plays what is left of them.
+// Plays 1,000 moves and clicks at once, compared with a bare loop that plays the events that the client did
+// not merge.
 void backlog(benchmark::State& state) {
     const TestMachine machine;
     const MachineScreen screen;

@@ -5,7 +5,7 @@
 
 #include "Film.h"
 
-// A camera flies over hills with grain in them, and looks somewhere else every second and a half.
+// A film of a camera that flies over grainy hills, and changes its place every second and a half.
 class Landscape {
 public:
     std::uint32_t operator()(int picture, int x, int y) const {
@@ -18,7 +18,7 @@ public:
     static constexpr int filmLength = 90;
 
 private:
-    // Hills upon hills, each half as wide and high as those below.
+    // Adds hills of several sizes. Each size is half as wide and high as the one before.
     static unsigned heightAt(double x, double y) {
         double sum = 0;
         for (int width = 128; width >= 4; width /= 2) {

@@ -1,5 +1,5 @@
-// What a technician sees of a page that appears at once, on good and on bad lines, with real processes, a
-// screen of 1920 x 1080 and a real browser.
+// Measures how soon a technician sees a page that appears at once, on good and bad lines, with real
+// processes, a screen of 1920 x 1080 and a real browser.
 
 #include <benchmark/benchmark.h>
 
@@ -15,6 +15,7 @@
 
 #include "Landscape.h"
 #include "ScrollingText.h"
+#include "bench/Median.h"
 #include "platform/desktop/Screen.h"
 #include "support/Activity.h"
 #include "support/MediaLine.h"
@@ -27,7 +28,7 @@ namespace {
 constexpr auto screenSize = "1920x1080";
 constexpr int filmLength = 24;
 
-// A page full of small text over the whole screen, which is there or not.
+// A page of small text that covers the whole screen. It can be shown and hidden.
 class TextPage {
 public:
     TextPage() {
@@ -62,7 +63,8 @@ private:
     const xcb_window_t _window = xcb_generate_id(_screen.connection());
 };
 
-// The page of a technician who is connected over a line, and knows how the text looks when it is sharp.
+// The technician's page, connected over a slow line. It knows how the sharp text looks, and compares each
+// picture with it.
 class Technician {
 public:
     Technician(const ScreenSession& session, TextPage& text) : _page(session.backend), _text(text) {
@@ -70,14 +72,14 @@ public:
         browser.waitFor("document.querySelector('#screen video').videoWidth === 1920");
         connect();
         browser.waitFor(R"((() => {
-            // From the top to the bottom, since it may not come at once.
+            // Compares a strip from top to bottom, since the page may arrive in parts.
             const canvas = new OffscreenCanvas(240, 1000).getContext('2d', {willReadFrequently: true});
             window.sample = () => {
                 canvas.drawImage(document.querySelector('#screen video'), 100, 40, 240, 1000, 0, 0, 240, 1000);
                 return canvas.getImageData(0, 0, 240, 1000).data.filter((value, i) => i % 4 === 1);
             };
             window.difference = (one, other) => one.reduce((sum, value, i) => sum + Math.abs(value - other[i]), 0);
-            // When the text can be recognised, and when it is sharp.
+            // Notes when the text can be recognised, and when it is sharp.
             window.watch = () => {
                 window.seen = [];
                 (function next() {
@@ -98,7 +100,7 @@ public:
         std::this_thread::sleep_for(6s);
     }
 
-    // Anew, over the line as it is now.
+    // Connects again, with the present speed of the line.
     void connect() {
         const auto& browser = _page.browser();
         _line.lead(browser);
@@ -112,9 +114,9 @@ public:
         double recognised;
         double sharp;
     };
-    // The seconds until a page that appears now is seen.
+    // Shows the text, and returns the seconds until it is visible in the browser.
     Times showPage() {
-        // What came before may still be on its way.
+        // Waits until the browser has the former picture.
         waitFor("difference(sample(), empty) < difference(empty, text) / 5");
         watch();
         const auto start = now();
@@ -151,25 +153,20 @@ private:
     TextPage& _text;
 };
 
-double median(std::vector<double> values) {
-    std::sort(values.begin(), values.end());
-    return values[values.size() / 2];
-}
-
-// On a line with this many kbit/s; 0 is without limit.
+// The argument is the speed of the line in kbit/s. 0 means no limit.
 void newPage(benchmark::State& state) {
     const ScreenSession session(screenSize);
     TextPage text;
     Technician technician(session, text);
     technician.line().setRate(static_cast<int>(state.range(0)));
     if (state.range(0) != 0) {
-        // The line was no better before.
+        // Connects again, so that the client does not know the line as a fast one.
         technician.connect();
         std::this_thread::sleep_for(10s);
     }
     for (auto _ : state) {
         std::vector<double> recognised, sharp;
-        // One that was there before is not new to the codec of a thin line.
+        // The codec for slow lines recognises a page that it has sent before, so show only one.
         const int pages = state.range(0) == 0 ? 5 : 1;
         for (int i = 0; i < pages; ++i) {
             const auto times = technician.showPage();
@@ -184,14 +181,14 @@ void newPage(benchmark::State& state) {
 }
 BENCHMARK(newPage)->Arg(0)->Arg(150)->Arg(500)->Iterations(1)->Unit(benchmark::kSecond);
 
-// A page appears while the line is away, and nothing moves after it.
+// A page appears while the line is down. After that, the screen does not change.
 void gap(benchmark::State& state) {
     const ScreenSession session(screenSize);
     TextPage text;
     Technician technician(session, text);
     for (auto _ : state) {
         std::vector<double> times;
-        // Two of them end when a browser's request for a whole picture has just been lost.
+        // Two of these gaps end just after the browser's request for a whole picture was lost.
         for (const auto length : {1000ms, 2000ms, 3400ms, 6200ms}) {
             technician.watch();
             technician.line().setDead(true);
@@ -246,8 +243,8 @@ void film(benchmark::State& state) {
 }
 BENCHMARK(film)->Iterations(1)->Unit(benchmark::kSecond);
 
-// A small film in front of a page, on a line with this many kbit/s. In the second case somebody scrolls the
-// page.
+// A small film in front of a page. The first argument is the speed of the line in kbit/s. With 1 as the
+// second, the page scrolls.
 void filmOnLine(benchmark::State& state) {
     const ScreenSession session(screenSize);
     MediaLine line;

@@ -1,12 +1,11 @@
-// What the second road to the customer's picture costs, beside the first one and beside the bare mechanism in
-// the same run, on a screen of 1920 x 1080.
+// Measures the fallback capturer (ScreenServer), compared with desktop duplication and with the bare
+// mechanism, on a screen of 1920 x 1080.
 
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 #include <xcb/res.h>
 #include <xcb/shm.h>
 
-#include <algorithm>
 #include <chrono>
 #include <condition_variable>
 #include <cstdlib>
@@ -15,6 +14,7 @@
 #include <mutex>
 #include <thread>
 
+#include "bench/Median.h"
 #include "bench/ProcessFigures.h"
 #include "bench/processes/LogTime.h"
 #include "platform/desktop/Pixels.h"
@@ -37,7 +37,7 @@ using Clock = std::chrono::steady_clock;
 constexpr auto service = "VeyradeskService.exe";
 constexpr auto screenSize = "1920x1080";
 
-// In place of the media library.
+// Takes the frames in place of the media library.
 class Sink final : public qdmmedialib::IVideoFrameSink {
 public:
     void push(qdmmedialib::IVideoFrame* frame) override {
@@ -61,7 +61,7 @@ double millisecondsSince(Clock::time_point start) {
     return std::chrono::duration<double, std::milli>(Clock::now() - start).count();
 }
 
-// The least that a picture can cost: the X server's copy, and one more.
+// The minimum for a picture: the X server's copy, and another copy.
 double bareFrame() {
     static const platform::Screen screen;
     constexpr int width = 1920, height = 1080;
@@ -78,12 +78,7 @@ double bareFrame() {
     return millisecondsSince(start);
 }
 
-double median(std::vector<double>& values) {
-    std::sort(values.begin(), values.end());
-    return values[values.size() / 2];
-}
-
-// From the screen to the frame that the media library gets, as the capturer makes it, but without its pauses.
+// Makes a frame for the media library in the same way as the capturer, without the pauses between frames.
 void frame(benchmark::State& state) {
     const TestMachine machine;
     const MachineScreen display(screenSize);
@@ -94,7 +89,7 @@ void frame(benchmark::State& state) {
     DWORD providers = QDMFullscreenUpdatedProvider;
     screen->Start(providers, QDMGrabber::BitBlt);
     screen->SetCaptureScope({QDMGetPrimaryMonitor(), nullptr});
-    // With it, the memory of former frames is used again, as in a session.
+    // With this object, the memory of former frames is used again, as in a session.
     const platform::PictureSender sender;
     const auto wholeFrame = [&] {
         const auto start = Clock::now();
@@ -110,7 +105,7 @@ void frame(benchmark::State& state) {
     };
     for (auto _ : state) {
         std::vector<double> whole, bare;
-        // In turns, so that what else the computer does meets both.
+        // Measures both in turns, so that other load on the computer affects both.
         for (int i = 0; i < 500; ++i) {
             whole.push_back(wholeFrame());
             bare.push_back(bareFrame());
@@ -122,8 +117,7 @@ void frame(benchmark::State& state) {
 }
 BENCHMARK(frame)->Iterations(1)->Unit(benchmark::kSecond);
 
-// Shares of a core that the main process takes for a still screen, for one that moves, and while the customer
-// has paused.
+// The shares of a core that the main process needs for a still screen, for a moving one, and during a pause.
 void processorTime(benchmark::State& state) {
     for (auto _ : state) {
         for (const bool isFirst : {true, false}) {
@@ -155,7 +149,8 @@ void processorTime(benchmark::State& state) {
 }
 BENCHMARK(processorTime)->Iterations(1)->Unit(benchmark::kSecond);
 
-// From the first road's end to the second one's first frame. One second of it is meant to be.
+// The time from the failure of desktop duplication to the first frame of the fallback capturer. One second of
+// it is an intended pause.
 void takeover(benchmark::State& state) {
     for (auto _ : state) {
         const ScreenSession session(screenSize);
@@ -178,7 +173,7 @@ double countSharedMemory() {
     return count;
 }
 
-// Everything that the X server keeps for its clients, this look included.
+// The number of objects that the X server has for all its clients, including this connection.
 double countScreenResources() {
     const platform::Screen screen;
     auto* const connection = screen.connection();
@@ -199,7 +194,7 @@ double countScreenResources() {
     return count;
 }
 
-// What 200 capturers leave behind that come and go, beside the first ten.
+// Measures what 200 capturers leave behind, compared with the first ten.
 template <typename Make>
 void measureLeftovers(benchmark::State& state, const Make& make) {
     const TestMachine machine;
@@ -214,7 +209,7 @@ void measureLeftovers(benchmark::State& state, const Make& make) {
             capturer->OnVideoFrameSinkChange(&sink);
             sink.waitFor(1);
         }
-        // What threads that have ended leave to the next ones is no loss.
+        // Memory that ended threads leave for the next ones does not count.
         malloc_trim(0);
     };
     for (auto _ : state) {
@@ -231,7 +226,7 @@ void measureLeftovers(benchmark::State& state, const Make& make) {
     }
 }
 
-// From one road to the other.
+// Changes between the two capturers.
 void changes(benchmark::State& state) {
     measureLeftovers(state, [](int i) -> std::unique_ptr<rc::IScreenCapturer> {
         if (i % 2 == 0) return std::make_unique<rc::ScreenCapturerDeskDup>(false, 30);
@@ -240,7 +235,7 @@ void changes(benchmark::State& state) {
 }
 BENCHMARK(changes)->Iterations(1)->Unit(benchmark::kSecond);
 
-// All ways to learn of changes, with all ways to get at the pixels.
+// Combines all ways to notice changes with all ways to read the pixels.
 void capturers(benchmark::State& state) {
     measureLeftovers(state, [](int i) {
         constexpr DWORD providers[] = {QDMFullscreenUpdatedProvider, QDMHookProvider | QDMWindowMsgProvider,
@@ -266,7 +261,7 @@ void logLines(benchmark::State& state) {
         return memory("VmRSS");
     };
     for (auto _ : state) {
-        // The log's own file and its successors take their memory with the first ones.
+        // The first million lines include the memory for the log files.
         const double before = logMillion();
         state.counters["MB more"] = logMillion() - before;
     }

@@ -4,7 +4,7 @@
 #include <cstdlib>
 #include <string>
 
-// A window of text, for as long as this lives.
+// A terminal window. It closes with this object.
 class Terminal {
 public:
     Terminal(const std::string& geometry, const std::string& command)
@@ -13,7 +13,7 @@ public:
                              .c_str(),
                          "w")) {}
     ~Terminal() {
-        // It does not end by itself, and pclose would wait for that.
+        // The program does not end by itself, and pclose would wait for its end.
         std::system("xdotool search --class xterm windowkill %@ > /dev/null");
         pclose(_program);
     }
@@ -24,7 +24,7 @@ private:
     std::FILE* const _program;
 };
 
-// Lines that run, by default over the whole screen of 1920 x 1080.
+// A terminal with scrolling lines, by default over the whole screen of 1920 x 1080.
 class ScrollingText : Terminal {
 public:
     explicit ScrollingText(const std::string& geometry = "318x83+0+0")

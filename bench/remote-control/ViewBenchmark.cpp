@@ -1,5 +1,5 @@
-// What the customer's picture costs, with real processes, a screen of 1920 x 1080 and a real browser. Other
-// load on the computer makes all of it slower, so compare within one run.
+// Measures the customer's picture, with real processes, a screen of 1920 x 1080 and a real browser. Other
+// load on the computer changes the times, so compare within one run.
 
 #include <benchmark/benchmark.h>
 
@@ -24,7 +24,7 @@ double evaluate(const ScreenPage& page, const std::string& expression) {
     return std::stod(page.browser().waitFor(expression));
 }
 
-// That have reached the browser.
+// The number of frames that the browser has received.
 double framesSoFar(const ScreenPage& page) {
     page.browser().waitFor(R"((window.received = 0, import('/page/screen.js').then(async ({media}) => {
         for (const part of (await media.connection.getStats()).values()) {
@@ -46,7 +46,8 @@ double bareMillisecondsPerFrame() {
     return result;
 }
 
-// CPU of all the client's processes for a frame, beside a bare loop that grabs and encodes.
+// The processor time of all the client's processes for a frame, compared with a bare loop that copies and
+// encodes the screen.
 void scrollingText(benchmark::State& state) {
     const ScreenSession session(screenSize);
     const ScreenPage page(session.backend);
@@ -85,7 +86,7 @@ void blinkingCursor(benchmark::State& state) {
 }
 BENCHMARK(blinkingCursor)->Iterations(1)->Unit(benchmark::kSecond);
 
-// From a change on the screen to its sight in the browser, as the page measures it.
+// The time from a change on the screen until it is visible in the browser, as the page measures it.
 void delay(benchmark::State& state) {
     const ScreenSession session(screenSize);
     const ScreenPage page(session.backend);
@@ -107,8 +108,8 @@ void delay(benchmark::State& state) {
 }
 BENCHMARK(delay)->Iterations(1)->Unit(benchmark::kSecond);
 
-// Wake-ups a second while nothing moves, of the processes without the media program, whose library has
-// timers.
+// The wake-ups of the main process in a second while the screen does not change. The media program is left
+// out, since its library has timers.
 void stillScreen(benchmark::State& state) {
     const ScreenSession session(screenSize);
     const auto wakeUps = [] { return watchActivity(15s).total("VeyradeskService").wakeUps; };
@@ -124,14 +125,14 @@ void stillScreen(benchmark::State& state) {
 }
 BENCHMARK(stillScreen)->Iterations(1)->Unit(benchmark::kSecond);
 
-// What 200 reloads of the page leave behind, beside the first ten.
+// Measures what 200 reloads of the page leave behind, compared with the first ten.
 void reloads(benchmark::State& state) {
     const ScreenSession session("800x600");
     const ScreenPage page(session.backend);
     const auto usage = [&](const char* program) {
         return belongingsOf(session.client.waitForProcess(program));
     };
-    // To the client a reload is a new offer.
+    // For the client, a reload is a new offer.
     const auto reload = [&](int times) {
         for (int i = 0; i < times; ++i) {
             page.browser().waitFor(

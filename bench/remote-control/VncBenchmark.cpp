@@ -1,6 +1,6 @@
-// The client beside the way to share a screen that many know: x11vnc, seen through noVNC. Both show the same
-// moving screen of 1920 x 1080 in the same browser, one after the other, as they are without any settings.
-// The client's picture is compressed as a video and encrypted; that of x11vnc is neither.
+// Compares the client with x11vnc and noVNC, a well-known way to share a screen. Both show the same moving
+// screen of 1920 x 1080 in the same browser, one after the other, with their default settings. The client's
+// picture is compressed as a video and encrypted. The one of x11vnc is neither.
 
 #include <benchmark/benchmark.h>
 #include <unistd.h>
@@ -23,7 +23,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// A square in the middle of the screen, in front of everything, that is black or white.
+// A black or white square in the middle of the screen, in front of all windows.
 class Signal {
 public:
     Signal() {
@@ -51,19 +51,19 @@ private:
 };
 
 struct Figures {
-    // Of processor time for each picture that is seen.
+    // Processor time for each visible picture.
     double milliseconds;
     double pictures;
     double kilobytes;
     double delay;
 };
 
-// Everything on the customer's side that has to do with the screen, also the X server.
+// The processor time of all programs on the customer's side that work for the screen, including the X server.
 double corePercent() {
     return watchActivity(8s, {"Xvfb", "x11vnc", "websockify"}).total().corePercent;
 }
 
-// Looks at each picture that the browser paints, at what scrolls and at the signal above it.
+// Checks each picture that the browser paints for new text and for a change of the signal.
 void watchPictures(const Browser& browser, const std::string& picture) {
     browser.waitFor(R"((() => {
         const picture = document.querySelector(')" +
@@ -74,7 +74,7 @@ void watchPictures(const Browser& browser, const std::string& picture) {
                 canvas.drawImage(picture, -area.x, -area.y);
                 return canvas.getImageData(0, 0, area.width, area.height).data;
             }
-            // To draw a video on a canvas takes far longer than to show it.
+            // Drawing a video on a canvas takes far longer than showing it.
             const frame = new VideoFrame(picture), pixels = new Uint8Array(frame.allocationSize({rect: area}));
             await frame.copyTo(pixels, {rect: area});
             frame.close();
@@ -95,7 +95,7 @@ void watchPictures(const Browser& browser, const std::string& picture) {
     })())");
 }
 
-// Median of the milliseconds from a change on the screen to the first picture in the browser that has it.
+// The median time from a change on the screen to the first picture with it in the browser, in milliseconds.
 double measureDelay(const Browser& browser, Signal& signal) {
     browser.waitFor("(changes.length = 1, true)");
     std::vector<double> times;
@@ -110,13 +110,14 @@ double measureDelay(const Browser& browser, Signal& signal) {
     return times[times.size() / 2];
 }
 
-// `received` is JavaScript for the bytes that have come so far, and `unseen` what the screen takes anyway.
+// `received` is a JavaScript expression for the number of received bytes. `unseen` is the processor time of
+// the screen without a viewer.
 Figures measure(const Browser& browser, Signal& signal, const std::string& picture,
                 const std::string& received, double unseen) {
     browser.waitFor("document.querySelector('" + picture + "')." +
                     (picture.find("video") != std::string::npos ? "videoWidth" : "width") + " === 1920");
     watchPictures(browser, picture);
-    // Both look first how much the line takes.
+    // Both programs first measure the speed of the line.
     std::this_thread::sleep_for(5s);
     const auto count = [&](const std::string& what) { return std::stod(browser.waitFor(what)); };
     const auto start = std::chrono::steady_clock::now();
@@ -151,7 +152,7 @@ Figures measureVnc(const Browser& browser, Signal& signal, double unseen) {
         socket.addEventListener('message', ({data}) => window.received += data.byteLength);
         return socket;
     }})))");
-    // Its logo may still be in front, on its way out.
+    // Clicks by script, since the logo may still cover the button.
     browser.waitFor("(document.querySelector('#noVNC_connect_button').click(), true)");
     const auto figures = measure(browser, signal, "#noVNC_container canvas", "window.received", unseen);
     browser.open("about:blank");

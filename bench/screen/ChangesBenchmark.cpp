@@ -1,5 +1,5 @@
-// What it costs to follow the screen with each way to learn of changes, thirty times a second at 1920 x 1080:
-// of a core, in wake-ups a second, and in pixels fetched for a picture.
+// Measures the cost of following the screen with each way to notice changes, with 30 pictures in a second at
+// 1920 x 1080: the share of a core, the wake-ups in a second, and the pixels that are read for a picture.
 
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
@@ -30,7 +30,7 @@ double processorSeconds() {
     return seconds(usage.ru_utime) + seconds(usage.ru_stime);
 }
 
-// Of all threads that are there now.
+// The wake-ups of all present threads.
 double wakeUps() {
     double all = 0;
     for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
@@ -43,7 +43,7 @@ double wakeUps() {
     return all;
 }
 
-// Something that happens on the screen while it lives.
+// Something that moves on the screen as long as this object exists.
 class Scene {
 public:
     explicit Scene(const char* command) : _program(command ? popen(command, "w") : nullptr) {
@@ -87,7 +87,7 @@ void follow(benchmark::State& state) {
                 screen->GetNextFrame(frame);
                 screen->ReleaseFrame();
             };
-            // The first one is always whole.
+            // The first picture is always whole, and does not count.
             for (int i = 0; i < picturesPerSecond; ++i) take();
             auto& statistics = screen->GetStat();
             statistics.Enable();
@@ -107,7 +107,7 @@ void follow(benchmark::State& state) {
         }
     }
 }
-// Everything new each time; told by the screen; pictures compared.
+// 2048: everything is new each time. 10: the windows report changes. 64: pictures are compared.
 BENCHMARK(follow)->Arg(2048)->Arg(10)->Arg(64)->Iterations(1)->Unit(benchmark::kSecond);
 
 } // namespace

@@ -1,15 +1,15 @@
-// A picture of 1920 x 1080 that is put together from the single windows on the screen, beside a bare loop
-// that has the X server put the same windows together.
+// Measures a picture of 1920 x 1080 that is composed from the single windows on the screen, compared with a
+// bare loop in which the X server composes the same windows.
 
 #include <benchmark/benchmark.h>
 #include <xcb/composite.h>
 
-#include <algorithm>
 #include <chrono>
 #include <cstdlib>
 #include <cstring>
 #include <vector>
 
+#include "bench/Median.h"
 #include "platform/desktop/Composition.h"
 #include "screen/server/IQDMScreenServer.h"
 #include "support/MachineScreen.h"
@@ -22,7 +22,7 @@ using Clock = std::chrono::steady_clock;
 constexpr int screenWidth = 1920, screenHeight = 1080;
 constexpr int windowWidth = 640, windowHeight = 480;
 
-// Plain windows all over the screen, until this ends.
+// Plain windows all over the screen, as long as this object exists.
 class Windows {
 public:
     explicit Windows(int count) {
@@ -48,7 +48,7 @@ private:
     const platform::Screen _screen;
 };
 
-// The least that it can cost: the X server draws each window, and the result is fetched and copied once.
+// The minimum: the X server draws each window, and the result is read and copied once.
 class BareComposer {
 public:
     explicit BareComposer(const Windows& windows) : _windows(windows) {}
@@ -86,11 +86,6 @@ double milliseconds(const Work& work) {
     return std::chrono::duration<double, std::milli>(Clock::now() - start).count();
 }
 
-double median(std::vector<double>& values) {
-    std::sort(values.begin(), values.end());
-    return values[values.size() / 2];
-}
-
 void compose(benchmark::State& state) {
     const TestMachine machine;
     const MachineScreen display("1920x1080");
@@ -111,7 +106,7 @@ void compose(benchmark::State& state) {
     take();
     for (auto _ : state) {
         std::vector<double> ours, least;
-        // In turns, so that what else the computer does meets both.
+        // Measures both in turns, so that other load on the computer affects both.
         for (int i = 0; i < 200; ++i) {
             ours.push_back(milliseconds(take));
             least.push_back(milliseconds([&] { bare.compose(); }));

@@ -1,6 +1,5 @@
-// What a support session costs: a chat line from the service to the customer's user interface and an answer
-// back, beside a bare WebSocket and a bare pair of links between processes; a reconnect with a long history;
-// many reconnects.
+// Measures a support session: a chat line from the servers to the customer's windows and back, compared with
+// a bare WebSocket and a bare pair of links; a new connection with a long history; and many new connections.
 
 #include <QEventLoop>
 #include <QFile>
@@ -41,7 +40,7 @@ using Milliseconds = std::chrono::duration<double, std::milli>;
 constexpr int lineCount = 2000;
 constexpr char question[] = "Are you there?";
 
-// The customer's user interface, in a process of its own: it answers the question, whoever brings it.
+// Plays the customer's windows in a separate process, and answers the question.
 class Customer final : public IIpcControllerClient {
 public:
     explicit Customer(Peer& process) : _process(process) {}
@@ -69,7 +68,7 @@ int playCustomer() {
 
 constexpr char authorityVariable[] = "BENCHMARK_AUTHORITY";
 
-// The client goes to nobody who has none.
+// The certificate of the servers. The client connects to no server without one.
 QSslConfiguration ownCertificate() {
     const auto path = qEnvironmentVariable(authorityVariable) + "/service.";
     QFile key(path + "key");
@@ -80,7 +79,7 @@ QSslConfiguration ownCertificate() {
     return configuration;
 }
 
-// The service's end of the link, on a thread of its own. It greets whoever comes with what it is told to.
+// Plays the servers at the other end of the link, on a thread of its own.
 class Service {
 public:
     Service() {
@@ -108,7 +107,7 @@ public:
         _thread.join();
     }
 
-    // Asks so many times, one after the other, and tells when the last answer has come.
+    // Asks the question `count` times, one after the other, and sets `isAnswered` after the last answer.
     void ask(int count) {
         QMetaObject::invokeMethod(
             _loop,
@@ -141,7 +140,7 @@ private:
         }
         const auto* const event = message->payload_as_CustomerSessionEventPayload();
         if (!event || !event->event_as_ChatMessage()) return;
-        // As the service does with every line.
+        // The servers send each line back, too.
         ++_lastId;
         send(chat(std::to_string(_lastId), _lastId, events::MessageSource::Customer, "Yes.").live());
         if (--_left > 0) return askOnce();
@@ -155,7 +154,7 @@ private:
     std::int64_t _lastId = 0;
 };
 
-// The client's process, linked with a customer's.
+// The main process, linked with the windows.
 struct Client : Peer, IIpcControllerClient {
     Client() : Peer("Attended", "bench") {
         links.addObserver(this);
@@ -174,7 +173,7 @@ struct Client : Peer, IIpcControllerClient {
     bool isLinked = false;
 };
 
-// Goes before Qt's own static objects do.
+// Destroyed before Qt's static objects.
 std::unique_ptr<Client> theClient;
 
 Client& client() {
@@ -220,7 +219,7 @@ void chatLine(benchmark::State& state) {
 }
 BENCHMARK(chatLine)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-// The same way without a session: what comes from the one goes to the other.
+// Forwards messages between the servers and the windows without a session.
 class Forwarder final : public IIpcControllerClient {
 public:
     explicit Forwarder(std::uint16_t port) : _queue(client().scheduler().createTaskQueue("Forwarder")) {
@@ -285,7 +284,7 @@ void bareLine(benchmark::State& state) {
 }
 BENCHMARK(bareLine)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-// A link that the benchmark loses and finds again.
+// A link to the servers that the benchmark controls.
 struct Link final : common::IConnectionController {
     void start(const std::string&) override {}
     void stop() override {}
@@ -311,8 +310,8 @@ double threadTimeMs() {
     return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
 }
 
-// Until the customer's user interface has all of it. Another task that is always due tells how much work
-// keeps the main thread from others at a time.
+// The time until the customer's windows have the whole history. A second task that always wants to run
+// measures how long the main thread is busy without a break.
 void reconnect(benchmark::State& state) {
     auto* const link = new Link;
     const Session session{std::unique_ptr<common::IConnectionController>(link)};
@@ -372,7 +371,7 @@ void thousandReconnects(benchmark::State& state) {
     for (auto _ : state) {
         for (int i = 0; i < 1000; ++i) comeBack();
     }
-    // The checks of the lost links end at their next look.
+    // Each lost link has a check that ends at its next run.
     const auto end = Clock::now() + 4s;
     client().runUntil([&] { return Clock::now() > end; });
     state.counters["more_MB"] = memory("VmRSS") - before;
@@ -388,9 +387,9 @@ int main(int argc, char** argv) {
             trustAuthority();
             setenv(authorityVariable, built("authority").c_str(), 1);
         });
-    // Somebody takes the log's lines, as in every process.
+    // Starts the log, as each process of the client does.
     common::Logger::init("Benchmark", common::ILogger::Level::Info);
-    // Brings Qt, which the threads of the services need.
+    // Also starts Qt, which the threads of the servers need.
     theClient = std::make_unique<Client>();
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();

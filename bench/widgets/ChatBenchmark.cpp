@@ -1,4 +1,4 @@
-// What the customer's windows cost, beside the least that Qt needs for the same.
+// Measures the customer's windows, compared with minimal Qt windows.
 
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
@@ -40,8 +40,8 @@ std::string line(int number) {
     return "This is what somebody has written in line " + std::to_string(number) + " of a long conversation.";
 }
 
-// As a reconnect replays it: half of it from the technician, a name and a portrait each time the writer
-// changes.
+// Shows a history as after a new connection. Half of the lines are the technician's, and each change of the
+// writer adds a name and a portrait.
 void historyInChat(benchmark::State& state) {
     application();
     double longestPause = 0;
@@ -62,7 +62,7 @@ void historyInChat(benchmark::State& state) {
 }
 BENCHMARK(historyInChat)->Unit(benchmark::kMillisecond);
 
-// All at once, which suits it best.
+// The list gets all lines at once, which is its fastest way.
 void historyInList(benchmark::State& state) {
     application();
     for (auto _ : state) {
@@ -77,7 +77,7 @@ void historyInList(benchmark::State& state) {
 }
 BENCHMARK(historyInList)->Unit(benchmark::kMillisecond);
 
-// One more line, below as many as the argument says.
+// Adds a line to a chat with as many lines as the argument says.
 void newLine(benchmark::State& state) {
     application();
     MainWindow window(theme(), {true, false, helper::ApplicationType::Unattended});
