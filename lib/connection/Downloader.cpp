@@ -8,6 +8,7 @@
 #include "common/logging/Masking.h"
 #include "qt-platform/IQtNetworkPlugin.h"
 #include "system/SystemInformation.h"
+#include "text/IgnoreCase.h"
 #include "text/Random.h"
 #include "text/Text.h"
 
@@ -21,10 +22,7 @@ constexpr std::int64_t retryDelayMs = 2000;
 // it.
 std::string fileNameIn(const std::string& disposition) {
     static constexpr std::string_view label = "filename=";
-    auto lower = disposition;
-    std::transform(lower.begin(), lower.end(), lower.begin(),
-                   [](unsigned char c) { return static_cast<char>(std::tolower(c)); });
-    const auto found = lower.find(label);
+    const auto found = toLowerAscii(disposition).find(label);
     if (found == std::string::npos) return {};
 
     auto name = disposition.substr(found + label.size());
