@@ -11,7 +11,7 @@
 #include "common/params/ComputerParams.h"
 #include "common/params/Parameters.h"
 #include "session/TestSession.h"
-#include "support/LogCapture.h"
+#include "support/LogLines.h"
 #include "support/SilentCalls.h"
 #include "text/Base64.h"
 
@@ -307,7 +307,7 @@ TEST_CASE("The agent notices servers that have fallen silent, and gives them the
 }
 
 TEST_CASE("Nothing that the servers say costs the device its token, or shows one in the log") {
-    const LogCapture log;
+    const LogLines log;
     Agent agent;
     agent.connect();
     agent.say(accepted);

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "common/events/SessionChangeEvent.h"
-#include "support/LogCapture.h"
+#include "support/LogLines.h"
 
 using common::SessionChangeEvent;
 using common::events::BaseEvent;
@@ -76,7 +76,7 @@ TEST_CASE("a callback may post") {
 }
 
 TEST_CASE("a subscriber that hangs does not block other threads for ever") {
-    const LogCapture log;
+    const LogLines log;
     std::promise<void> entered, release;
     const boost::signals2::scoped_connection connection =
         EventBus::instance().subscribe(104, [&](std::shared_ptr<BaseEvent>) {

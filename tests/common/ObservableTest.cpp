@@ -8,7 +8,7 @@
 
 #include "common/events/Delegate.h"
 #include "common/events/Stoppable.h"
-#include "support/LogCapture.h"
+#include "support/LogLines.h"
 
 namespace {
 
@@ -67,7 +67,7 @@ TEST_CASE("an observer may leave, take another along and come back during a noti
 }
 
 TEST_CASE("replacing a delegate is reported, clearing it is not") {
-    const LogCapture log;
+    const LogLines log;
     common::Delegate<Observer> owner;
     Observer a, b;
     owner.setDelegate(&a);

@@ -5,11 +5,11 @@
 #include <fstream>
 #include <type_traits>
 
-#include "common/logging/ILoggerSink.h"
 #include "common/params/CommandLineParams.h"
 #include "common/params/ComputerParams.h"
 #include "common/params/MainFile.h"
 #include "common/params/Parameters.h"
+#include "support/LogLines.h"
 #include "support/TestMachine.h"
 #include "text/Text.h"
 
@@ -48,14 +48,6 @@ constexpr bool isReadable = false;
 template <typename Key>
 constexpr bool isReadable<Key, std::void_t<decltype(std::declval<Params>().getValue(std::declval<Key>()))>> =
     true;
-
-class MessageSink final : public common::ILoggerSink {
-public:
-    MessageSink() : ILoggerSink("messages") {}
-    void write(const common::LogRecord& record, int) override { messages += record.message + "\n"; }
-
-    std::string messages;
-};
 
 } // namespace
 
@@ -194,9 +186,7 @@ TEST_CASE("A file of outsiders is read, kept and written whole, but for what onl
 
 TEST_CASE("A dump names the layers from the top, and a log sees no value") {
     ServiceParams service({"client", "-token", "s3cret\nwith a second line"});
-    const auto sink = std::make_shared<MessageSink>();
-    common::Logger::init("Tests", common::ILogger::Level::Trace);
-    common::Logger::addSink(sink, true, false);
+    const LogLines log;
 
     auto& params = service.params;
     params.setValue(param::PinCode, "s3cret", true);
@@ -206,11 +196,10 @@ TEST_CASE("A dump names the layers from the top, and a log sees no value") {
           "Param layer Id: 4\ntoken: s3cret\nwith a second line\nParam layer Id: 2\n"
           "Param layer Id: 1\nHostId: h1\nParam layer Id: 0\n");
     common::Logger("Test").info("Params: %s", params.maskedDump().c_str());
-    common::Logger::shutdown();
 
-    CHECK_THAT(sink->messages, Catch::Contains("Value added successfully: PinCode, ***"));
-    CHECK_THAT(sink->messages, Catch::Contains("Cannot persist to registry"));
-    CHECK_THAT(sink->messages, Catch::Contains("could not set value: PinCode: ***"));
-    CHECK_THAT(sink->messages, Catch::Contains("Param layer Id: 4\ntoken: ***\nParam layer Id: 2\n"));
-    CHECK_THAT(sink->messages, !Catch::Contains("s3cret") && !Catch::Contains("second line"));
+    CHECK(log.count("Value added successfully: PinCode, ***") > 0);
+    CHECK(log.count("Cannot persist to registry") > 0);
+    CHECK(log.count("could not set value: PinCode: ***") > 0);
+    CHECK(log.count("Param layer Id: 4\ntoken: ***\nParam layer Id: 2\n") > 0);
+    CHECK(log.count("s3cret") + log.count("second line") == 0);
 }

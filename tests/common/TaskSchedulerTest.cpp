@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "common/logging/Logger.h"
-#include "support/LogCapture.h"
+#include "support/LogLines.h"
 
 using namespace std::chrono_literals;
 using common::ITaskQueue;
@@ -177,7 +177,7 @@ TEST_CASE("a queue that outlives its scheduler accepts nothing") {
 }
 
 TEST_CASE_METHOD(Fixture, "a push that was not expected is reported and accepted") {
-    const LogCapture log;
+    const LogLines log;
     queue->push(task("a"));
     CHECK(log.find("unexpected task push").empty());
     queue->assertOnNextPush();

@@ -16,7 +16,7 @@
 #include "platform/system/Identity.h"
 #include "support/Built.h"
 #include "support/ForkedProcess.h"
-#include "support/LogCapture.h"
+#include "support/LogLines.h"
 #include "support/TestMachine.h"
 
 using namespace std::chrono_literals;
@@ -178,7 +178,7 @@ TEST_CASE("what happens to the session arrives as events") {
     }));
     setenv(platform::identityVariable.data(), toText(platform::systemIdentity(session)).c_str(), 1);
     const TestMachine machine;
-    const LogCapture log;
+    const LogLines log;
     const Changes changes;
     const auto scheduler = makeScheduler();
 

@@ -1,4 +1,4 @@
-// The connection controller over a real WebSocket, with the service's stand-in at the other end.
+// The connection controller with a real WebSocket to the program that plays the servers.
 
 #include <catch2/catch.hpp>
 #include <cstdlib>
@@ -19,7 +19,7 @@ using Events = std::vector<std::string>;
 
 namespace {
 
-// Back-off times pass when the test says so.
+// The test controls the clock, so it need not wait for the pauses between attempts.
 struct Backend final : common::IConnectionControllerDelegate {
     Backend() {
         trustAuthority();
@@ -33,7 +33,7 @@ struct Backend final : common::IConnectionControllerDelegate {
         controller->setDelegate(this);
     }
 
-    // What the owner hears next.
+    // The next event that the owner of the link gets.
     std::string next() {
         platform.runUntil([&] {
             queue->settle();

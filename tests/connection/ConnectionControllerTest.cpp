@@ -10,7 +10,7 @@ using Reason = common::IConnectionDelegate::DisconnectReason;
 
 namespace {
 
-// Keeps what was asked of it, and answers only when the test says so.
+// Stores the calls. It answers when the test says so.
 class FakeConnection final : public common::IConnection {
 public:
     struct Record {
@@ -105,7 +105,7 @@ TEST_CASE("a lost link is started again, later with every failure") {
     CHECK(link.queue->nextDelay() <= 10'000);
 }
 
-// Customers and agents share this wait: one that is shorter for customers is shorter for agents, too.
+// Customers and agents have the same pauses, so a shorter pause for customers is also shorter for agents.
 TEST_CASE(
     "A thousand agents that lose their servers together leave them time, and don't come back together") {
     constexpr int agents = 1000;
@@ -132,7 +132,7 @@ TEST_CASE("a link that is restarted while it waits has one next start") {
         link.connection.lose();
         link.queue->settle();
     }
-    // The servers refuse every attempt at once.
+    // The servers refuse each attempt at once.
     const auto before = link.connection.urls.size();
     for (int second = 0; second < 600; ++second) {
         const auto attempts = link.connection.urls.size();

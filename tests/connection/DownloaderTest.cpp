@@ -17,7 +17,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// A downloader with a server, and a clock that the test moves.
+// A downloader with a real server, and a clock that the test controls.
 struct Downloads {
     explicit Downloads(const std::string& configuration) : server(startNginx(configuration)) {
         trustAuthority();
@@ -82,7 +82,7 @@ TEST_CASE("A download gets the name that the server gives, and stays in its fold
 TEST_CASE("A download that fails is tried six times, and told once") {
     const LogLines log;
     Downloads downloads("access_log FOLDER/requests; location / { return 503; }");
-    // The server writes its log when it has answered.
+    // The server writes its log after the answer, so wait for the line.
     const auto hasTried = [&](int times) {
         return downloads.platform.runUntil([&] {
             const auto requests = contentsOf(downloads.server.folder() / "requests");
@@ -122,7 +122,7 @@ TEST_CASE("A download that can't be written is told at once") {
         CHECK(downloads.results[0].file == downloads.folder / "taken");
         CHECK(downloads.files() == 1);
     }
-    SECTION("nobody says where") {
+    SECTION("there is no destination") {
         downloads.downloader->download(downloads.address("/"), {}, [&](bool success, const fs::path& file) {
             downloads.results.push_back({success, file});
         });
@@ -170,7 +170,7 @@ TEST_CASE("A downloader that goes takes its downloads with it") {
     downloads.download();
     downloads.downloader->get(downloads.address("/"),
                               [&](int, const auto&) { downloads.results.push_back({}); });
-    // It has no name before it is whole.
+    // The file has no name until the download is complete, so look at the open files.
     const auto isReceiving = [&] {
         const fs::directory_iterator open("/proc/self/fd");
         return std::any_of(begin(open), end(open), [&](const fs::directory_entry& file) {

@@ -34,14 +34,14 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Where a process and the test exchange lines.
+// The file descriptor on which a process and the test exchange lines.
 constexpr int Line = 3;
 
 void writeLine(int file, const std::string& line) {
     if (write(file, (line + "\n").data(), line.size() + 1) < 0) std::abort();
 }
 
-// Over message queues, or else over local sockets.
+// With this environment variable, the links use message queues. Otherwise they use local sockets.
 constexpr const char* queuesSwitch = "LINKS_OVER_QUEUES";
 
 bool isOverQueues() {
@@ -51,7 +51,7 @@ bool isOverQueues() {
 std::unique_ptr<interprocess::IIpcController> makeController(const std::string& name,
                                                              common::ITaskScheduler& scheduler,
                                                              IIpcQtSocketPlugin& qt) {
-    // A guest knows of itself, whether the others do or not.
+    // A program that is not part of the client has no application type.
     const auto own = helper::toApplicationType(name);
     if (isOverQueues()) {
         return std::make_unique<interprocess::IpcController>(
@@ -61,8 +61,8 @@ std::unique_ptr<interprocess::IIpcController> makeController(const std::string& 
         name, "test", scheduler, &qt, std::make_unique<common::Logger>("IpcLocalSocketController"), own);
 }
 
-// One of the client's processes, reduced to its links. It follows the test's orders and tells what it hears:
-// "connected Attended", "message Attended text".
+// A process of the client with nothing but its links. It obeys the test, and reports events: "connected
+// Attended", "message Attended text".
 class LinkedProcess final : private interprocess::IIpcControllerClient {
 public:
     LinkedProcess(const std::string& name, common::ITaskScheduler& scheduler, IIpcQtSocketPlugin& qt)
@@ -99,14 +99,14 @@ private:
         if (order == "count") count(kind);
         if (order == "rest") rest(name + "_test");
     }
-    // The sockets' thread learns nothing for a while, as when it looks at who has connected.
+    // Blocks the thread of the sockets for a while, as a slow check of a peer does.
     void rest(const std::string& ownEndpoint) {
         _visit = _qt.createIpcLocalSocket(ownEndpoint, ownEndpoint, [](IIpcLocalSocket*, const std::string&) {
             writeLine(Line, "resting");
             std::this_thread::sleep_for(1s);
         });
     }
-    // Sends numbers, two hundred a second.
+    // Sends two hundred numbers in a second.
     void count(Kind kind) {
         _queue->push(
             [this, kind, number = 0](bool& runAgain, std::uint32_t) mutable {
@@ -132,11 +132,11 @@ private:
     QtOwned<IIpcLocalSocket> _visit;
     const std::unique_ptr<interprocess::IIpcController> _controller;
     std::unique_ptr<common::ITaskQueue> _queue;
-    // Gets a message as soon as it is there.
+    // This process gets a message as soon as it is connected.
     std::string _greeted;
 };
 
-// Another process, which goes with this object at the latest.
+// Runs another process, which ends with this object at the latest.
 class Peer {
 public:
     explicit Peer(const std::vector<std::string>& command) {
@@ -155,7 +155,7 @@ public:
         }
         close(ends[1]);
     }
-    // One of the client's.
+    // Runs a process of the client.
     explicit Peer(const std::string& name) : Peer(commandOf(name)) { CHECK(hear() == "listening " + name); }
     ~Peer() { kill(); }
 
@@ -163,12 +163,12 @@ public:
         return {install(fs::canonical("/proc/self/exe"), name), "a process of the client", "-n", name};
     }
 
-    // Puts the program where the client has the one of this kind.
+    // Installs a program in the place of the client's program of this kind.
     static fs::path install(const fs::path& program, const std::string& kind) {
         const auto name = helper::GetExecutableName(helper::toApplicationType(kind));
         const auto file = installation() / text::toUtf8(name);
         fs::create_directory(installation());
-        // It may be running.
+        // Remove the old file first, since it may be running.
         fs::remove(file);
         fs::copy_file(program, file);
         return file;
@@ -177,7 +177,7 @@ public:
 
     void tell(const std::string& order) const { writeLine(_line, order); }
 
-    // The next line; empty when the process has ended or stays silent for long.
+    // The next line. It is empty when the process has ended, or after a long time without a line.
     std::string hear() const {
         std::string line;
         pollfd source{_line, POLLIN, 0};
@@ -185,12 +185,12 @@ public:
         while (poll(&source, 1, 30'000) > 0 && read(_line, &next, 1) == 1 && next != '\n') line += next;
         return line;
     }
-    // Whether a line has begun.
+    // Whether the process has sent something.
     bool hasSpoken() const {
         pollfd source{_line, POLLIN, 0};
         return poll(&source, 1, 0) > 0;
     }
-    // Whether this line comes, whatever comes before it.
+    // Waits for this line, and skips all other lines.
     bool hears(const std::string& expected) const {
         for (auto line = hear(); !line.empty(); line = hear()) {
             if (line == expected) return true;
@@ -204,7 +204,7 @@ public:
         end();
     }
     void signal(int number) const { ::kill(_process, number); }
-    // Lets it end by itself, and gives its exit status.
+    // Lets the process end by itself, and returns its exit status.
     int end() {
         shutdown(_line, SHUT_WR);
         int status = 0;
@@ -218,7 +218,7 @@ private:
     pid_t _process;
 };
 
-// Three processes that send each other numbers. One after the other is killed, at any moment.
+// Three processes that send numbers to each other. The test kills them one after the other at random moments.
 class CountingFamily {
 public:
     CountingFamily() {
@@ -230,14 +230,14 @@ public:
         listen(std::chrono::milliseconds(_random() % 300));
         _peers[victim].reset();
         if (_random() % 2 == 0) {
-            // Its successor too, and that while it makes its queue.
+            // Also kill the next process, while it creates its queue.
             const Peer unlucky(Peer::commandOf(names[victim]));
             std::this_thread::sleep_for(std::chrono::microseconds(_random() % 60'000));
         }
         start(victim);
     }
 
-    // Whether everybody hears from everybody in time.
+    // Waits until all processes receive messages from all others.
     bool isHealed() {
         _links.clear();
         const auto deadline = std::chrono::steady_clock::now() + 10s;
@@ -245,7 +245,7 @@ public:
         return _links.size() == 6;
     }
 
-    // Numbers that came a second time, or after a later one.
+    // How many numbers arrived twice or in the wrong order.
     int disorder() const { return _disorder; }
 
 private:
@@ -267,7 +267,7 @@ private:
         } while (std::chrono::steady_clock::now() < end);
     }
 
-    // "message Attended 1234:56"
+    // The line looks like "message Attended 1234:56".
     void note(const std::string& to, const std::string& line) {
         std::istringstream words(line);
         std::string what, from;
@@ -283,7 +283,7 @@ private:
     const std::vector<std::string> names{"Attended", "ProcessChecker", "AttendedUi"};
     std::mt19937 _random{std::random_device{}()};
     std::unique_ptr<Peer> _peers[3];
-    // For each receiver and each process that sends to it.
+    // The last number, by receiver and sending process.
     std::map<std::pair<std::string, int>, int> _last;
     std::set<std::pair<std::string, std::string>> _links;
     int _disorder = 0;
@@ -298,8 +298,8 @@ void useEitherTransport() {
     UNSCOPED_INFO((isOverQueues() ? "over queues" : "over sockets"));
 }
 
-// Knows only how a text travels: its length in bytes, then UTF-16, both in network order. Tells the first
-// text that it receives.
+// A program that only knows the form of a text: its length in bytes, then UTF-16, both in network order. It
+// prints the first text that it receives.
 constexpr const char* rawPeer = R"(
 import os, socket, struct, sys
 def frame(text):
@@ -396,7 +396,7 @@ TEST_CASE("links heal after either process was killed") {
     CHECK(secondChecker.hear() == "message Attended again");
     CHECK(service.hears("connected ProcessChecker"));
 
-    // Nobody needs to know of a short absence.
+    // A short absence is not reported.
     secondChecker.kill();
     Peer thirdChecker("ProcessChecker");
     CHECK(service.hear() == "connected ProcessChecker");
@@ -425,7 +425,8 @@ TEST_CASE("what is said after a process has ended is for its successor, however 
     CHECK(successor.hear() == "message ProcessChecker two");
 }
 
-TEST_CASE("what hung windows have not read is not for the next ones, who may be another user's") {
+TEST_CASE(
+    "messages that hung windows have not read never reach the next windows, which may be another user's") {
     useEitherTransport();
     const TestMachine machine;
     const Peer service("Attended");
@@ -445,7 +446,7 @@ TEST_CASE("what hung windows have not read is not for the next ones, who may be 
     CHECK(next.hear() == "message Attended hello");
 }
 
-TEST_CASE("links heal, whoever is killed and whenever, and nothing comes twice") {
+TEST_CASE("links heal after any process is killed at any moment, and no message arrives twice") {
     useEitherTransport();
     const TestMachine machine;
     CountingFamily family;
@@ -465,7 +466,7 @@ TEST_CASE("a process that stands still misses nothing") {
     const Peer ui("AttendedUi");
     ui.tell("ask Attended");
     CHECK(ui.hear() == "connected Attended");
-    // Longer than a link lives without a word, and more than an inbox can hold.
+    // Stop the process longer than a silent link lives, and send more than an inbox can hold.
     ui.signal(SIGSTOP);
     service.tell("count AttendedUi");
     const auto* const seconds = std::getenv("STANDSTILL");
@@ -479,7 +480,7 @@ TEST_CASE("a process that stands still misses nothing") {
         REQUIRE(std::stoi(line.substr(line.find(':') + 1)) == last + 1);
         ++last;
     }
-    // Nobody waits for one that has gone.
+    // A process does not wait for one that has ended.
     service.kill();
     const auto start = std::chrono::steady_clock::now();
     ui.tell("send-now Attended farewell");
@@ -487,7 +488,7 @@ TEST_CASE("a process that stands still misses nothing") {
     CHECK(std::chrono::steady_clock::now() - start < 3s);
 }
 
-TEST_CASE("nobody is let in who is not one of the client's processes") {
+TEST_CASE("only the client's own processes are accepted") {
     useEitherTransport();
     const TestMachine machine;
     const Peer service("Attended");
@@ -502,7 +503,7 @@ TEST_CASE("nobody is let in who is not one of the client's processes") {
     CHECK(service.hear() == "message AttendedUi hello");
 }
 
-TEST_CASE("a process that is asked for and stays away is reported until it comes") {
+TEST_CASE("a missing process is reported until it comes") {
     useEitherTransport();
     const TestMachine machine;
     Peer tray("UnattendedUi");
@@ -545,14 +546,14 @@ TEST_CASE("a program of the user's that speaks the format is a peer") {
     CHECK(insider.hear() == "pong\U0001F600");
 }
 
-TEST_CASE("whoever knows the frames can speak over the message queues, and can't do harm") {
+TEST_CASE("a foreign program that knows the message queues can do no harm") {
     const TestMachine machine;
     setenv(queuesSwitch, "1", 1);
     Peer service("Attended");
     const auto peer = Peer::install(built("tests/QueuePeer"), "AttendedUi");
     const auto folder = (Peer::installation() / "appdata" / "ipc").string();
 
-    // The client's own is told by its file.
+    // The client knows its own programs by their files.
     const Peer stranger({built("tests/QueuePeer"), folder});
     CHECK(stranger.hear() == "rejected");
 
@@ -567,7 +568,7 @@ TEST_CASE("whoever knows the frames can speak over the message queues, and can't
     CHECK(service.hear() == "message AttendedUi are-you-there");
     CHECK(known.hear() == "Shutdown");
 
-    // What was secret goes with its reading.
+    // A secret message is deleted from the queue's memory when it is read.
     const Peer ui("AttendedUi");
     ui.tell("ask Attended");
     ui.tell(R"(send Attended {"password":"geheim"})");

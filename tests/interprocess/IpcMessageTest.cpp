@@ -9,7 +9,7 @@ using namespace interprocess::ipcmessages;
 
 namespace {
 
-// Every message in the order of the variant, each member with a value that is not its default.
+// All messages in the order of the variant. No member has its default value.
 const std::string messages[] = {
     R"({"description":"description","from":"from","$":"ProxyPasswordRequest"})",
     R"({"from":"from","username":"Gü😀","password":"Gü😀","cancelled":true,"description":"description","$":"ProxyPasswordResponse"})",
@@ -178,7 +178,7 @@ TEST_CASE("a text that carries no message never becomes one") {
     CHECK(std::holds_alternative<StopRemoteControl>(message));
 }
 
-TEST_CASE("a message is heard from those whose matter it is, and from nobody else") {
+TEST_CASE("a message is only accepted from the processes that may send it") {
     using Kind = helper::ApplicationType;
     std::string heard;
     interprocess::IpcMessageHandlers handlers;

@@ -15,7 +15,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Launches nothing, and notes what it is asked for.
+// Starts no program, but stores the calls.
 class LaunchedProgram final : public interprocess::AbstractLaunchActor,
                               private interprocess::ILaunchActorDelegate {
 public:
@@ -84,7 +84,7 @@ TEST_CASE(
     CHECK(after(0) == "running terminate stopped ");
 }
 
-TEST_CASE("A program that runs as a child ends with whoever keeps it") {
+TEST_CASE("A program that runs as a child ends with its owner") {
     const TestMachine machine;
     const auto program = common::util::getModuleDirectory() / "VeyradeskCustomerAttendedAppUi.exe";
     const auto note = machine.folder() / "process";

@@ -1,5 +1,5 @@
-// A link that the other side closes at once, as a service does with the windows of a user whom it doesn't
-// serve.
+// Links that the other side closes at once. The main process does this with the windows of a user whom it
+// does not serve.
 
 #include <catch2/catch.hpp>
 #include <chrono>
@@ -24,7 +24,7 @@ struct FakeSocket final : IIpcLocalSocket {
     bool isEnabled() const override { return true; }
     bool isPending() const override { return false; }
     bool writeData(const std::string& message) override { return writeData(message, true); }
-    // The hello is when Qt notices that nobody reads it.
+    // The first message is when Qt notices that the other side has closed the link.
     bool writeData(const std::string& message, bool) override {
         written.push_back(message);
         if (isRefused) {
@@ -71,7 +71,7 @@ struct FakePlugin final : IIpcQtSocketPlugin {
 
 } // namespace
 
-TEST_CASE("Who is refused while saying hello asks again") {
+TEST_CASE("A process that is refused during its first message connects again") {
     FakePlugin plugin;
     ManualScheduler scheduler;
     interprocess::IpcLocalSocketController links("AttendedUi", "test", scheduler, &plugin,
@@ -91,7 +91,7 @@ TEST_CASE("Who is refused while saying hello asks again") {
     CHECK(links.sendSync(helper::ApplicationType::Attended, "hello"));
 }
 
-TEST_CASE("What was for windows that have just gone is not for the next ones, who may be another user's") {
+TEST_CASE("Messages for windows that have ended never reach the next windows, which may be another user's") {
     FakePlugin plugin;
     ManualScheduler scheduler;
     interprocess::IpcLocalSocketController links("Attended", "test", scheduler, &plugin,
@@ -105,7 +105,7 @@ TEST_CASE("What was for windows that have just gone is not for the next ones, wh
         windows->onHello(windows, "AttendedUi");
         scheduler.queue->settle();
         links.send(helper::ApplicationType::AttendedUi, "for these");
-        // Nobody has heard of their end yet.
+        // The windows have ended, but this process has not noticed it yet.
         windows->isOpen = false;
         links.send(helper::ApplicationType::AttendedUi, "too late");
         windows->onDisconnected(windows, "AttendedUi");

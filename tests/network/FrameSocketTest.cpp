@@ -42,7 +42,7 @@ struct Client : NetworkClient {
         REQUIRE(runUntil([&] { return result.has_value(); }));
         return static_cast<unsigned>(*result);
     }
-    // The payload, or the error's name.
+    // Returns the payload, or the name of the error.
     std::string receive() {
         std::optional<std::string> result;
         socket->Receive([&](Code code, const network::Bytes& payload) {
@@ -83,7 +83,7 @@ TEST_CASE("Frames of every kind and size go both ways, also through a proxy") {
     CHECK(client.ask("parts") == "one");
     CHECK(client.receive() == "two");
     CHECK(client.receive() == "three");
-    // The server tells with an empty one that it was the last.
+    // The server ends the message with an empty frame.
     CHECK(client.receive().empty());
     CHECK(client.ask("ping") == "the pong came");
     if (GENERATE(false, true)) {
@@ -102,9 +102,9 @@ TEST_CASE("A server that does not keep to the form is left") {
         std::vector<std::string> received;
     };
     const auto [frames, received] = GENERATE(values<Case>({
-        // Together with the answer to the request.
+        // These frames arrive together with the answer to the request.
         {"\x81\x03one\x82\x03two"s, {"one", "two", "ReadFailed"}},
-        // Masked, as only clients should.
+        // This frame is masked, as only those of clients should be.
         {"\x82\x82\x01\x02\x03\x04\x60\x60"s, {"ab", "ReadFailed"}},
         {"\x83\x01x"s, {"ReadFailed"}},
         {"\x82\x7F\x00\x00\x00\x01\x00\x00\x00\x01x\x82\x01y"s, {"ReadFailed"}},
@@ -128,7 +128,7 @@ TEST_CASE("A server that does not keep to the form is left") {
     CHECK(client.receive() != "y");
 }
 
-TEST_CASE("Who can't answer the key is no WebSocket server") {
+TEST_CASE("A server with a wrong answer to the key is no WebSocket server") {
     const auto [answer, status, line] = GENERATE(table<std::string, unsigned, std::string>({
         {"HTTP/1.1 101 S\r\n\r\n", 400, "Missing header 'Sec-WebSocket-Accept'"},
         {"HTTP/1.1 101 S\r\nSec-WebSocket-Accept: x\r\n\r\n", 400,

@@ -104,7 +104,7 @@ TEST_CASE(
     CHECK(follow("/plain").status == 302);
     CHECK(follow("/mail").status == 302);
     CHECK(follow("/round").status == 302);
-    // Also after it has been elsewhere.
+    // The connection works after a request to another address, too.
     const auto connection = client.factory().GetHTTPConnection();
     CHECK(client.ask(*connection, addressOf(server, "/other")).body == "GET /tell ");
     CHECK(client.ask(*connection, addressOf(server, "/tell")).body == "GET /tell ");
@@ -153,7 +153,7 @@ TEST_CASE("Four connections work for a server, 64 requests wait behind them, and
     CHECK(client.ask(*connection, addressOf(server, "/", "localhost")).status == 1);
     connection->AsyncClose();
     CHECK(client.ask(*connection, addressOf(server)).status == 1);
-    // Cut to 16 bits, it would be that server's.
+    // Cut to 16 bits, this port would be the server's.
     CHECK(client.ask("https://127.0.0.1:" + std::to_string(65536 + server.port())).status == 1);
 }
 
@@ -162,7 +162,7 @@ TEST_CASE("What comes from a server may be anything") {
         std::string answer;
         unsigned status;
         std::string body;
-        // Every failure has one.
+        // Each failure has an error line.
         std::string line;
     };
     const auto [answer, status, body, line] = GENERATE(values<Case>({

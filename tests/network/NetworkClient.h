@@ -10,11 +10,11 @@
 #include "network/http/IHTTPConnection.h"
 #include "support/TestMachine.h"
 
-// The network client as a process has it, on a machine of its own; the test runs the loop.
+// The client's own network code on a new simulated machine. The test runs the event loop.
 class NetworkClient {
 public:
     struct Answer {
-        // 0 when there was no callback in time.
+        // 0 without an answer in time.
         unsigned status = 0;
         std::string body;
         std::unique_ptr<network::IHTTPResponse> response;

@@ -20,7 +20,8 @@
 #include "system/CredentialStorage.h"
 
 #ifdef __SANITIZE_ADDRESS__
-// NTLM's library keeps what it fetches from OpenSSL. Only whole stacks tell that it was that one.
+// The library for NTLM never frees its objects from OpenSSL. The sanitizer needs whole stacks to recognise
+// them.
 extern "C" __attribute__((visibility("default"))) const char* __asan_default_options() {
     return "fast_unwind_on_malloc=0";
 }
@@ -33,7 +34,7 @@ std::string nameOf(const Server& proxy) {
     return "127.0.0.1:" + std::to_string(proxy.port());
 }
 
-// Under a name that only the proxies know.
+// The address uses a name that only the proxies know.
 std::string addressOf(const ServerProcess& server, const std::string& scheme = "https") {
     return scheme + "://service.test:" + std::to_string(server.port());
 }
@@ -56,7 +57,7 @@ TEST_CASE("A proxy gets the customer's password, and a wrong one only once") {
     CHECK(client.ask(addressOf(server)).status == 407);
     const auto requests = log.count("Sending HTTP CONNECT");
     CHECK(client.ask(addressOf(server)).status == 407);
-    // It has only been asked what it wants to know.
+    // The proxy has got one request without a password, to ask which login it wants.
     CHECK(log.count("Sending HTTP CONNECT") == requests + 1);
 
     passwords->enter(nameOf(proxy), {"anna", "geheim"});
@@ -80,7 +81,8 @@ TEST_CASE("A service does not prove its own account to a proxy, which anybody ma
     CHECK(log.count("InitializeSecurityContext") == 0);
 }
 
-TEST_CASE("A proxy gets no login of who signs in while it thinks, unless the computer has chosen it") {
+TEST_CASE(
+    "A proxy gets no login of a user who signs in meanwhile, unless the computer has chosen the proxy") {
     using Case = std::tuple<bool, bool, bool>;
     const auto [isOther, isComputers, getsLogin] =
         GENERATE(values<Case>({{false, false, true}, {true, false, false}, {true, true, true}}));
@@ -115,7 +117,7 @@ TEST_CASE("A proxy gets no login of who signs in while it thinks, unless the com
     connectivity->SetProxyPasswords(std::make_shared<network::ProxyPasswords>(&storage));
     const auto found = connectivity->FindProxy("http://service.test/");
     REQUIRE(found.size() == 1);
-    // Other tests write to the copy of the last user's settings at the same time.
+    // Set the proxy directly, since other tests change the copy of the last user's settings at the same time.
     connectivity->SetProxy(found.front());
     REQUIRE(platform::signOut(console.id));
     const auto status = client.ask("http://service.test/").status;
@@ -123,13 +125,13 @@ TEST_CASE("A proxy gets no login of who signs in while it thinks, unless the com
     unsetenv("http_proxy");
 
     CHECK(isAnswered == getsLogin);
-    // Nor is anybody asked for one.
+    // No question for a password follows.
     CHECK(status != 407);
     CHECK((log.count("InitializeSecurityContext") > 0) == (getsLogin && scheme == "NTLM"));
     CHECK(connectivity->GetHindrance() == network::Hindrance::Proxy);
 }
 
-TEST_CASE("Whoever stands in a proxy's place does not get its password in a form that can be read") {
+TEST_CASE("A program in the place of a proxy gets no readable password") {
     NetworkClient client;
     trustAuthority();
     auto proxy = startSquid("digest");
@@ -171,7 +173,7 @@ TEST_CASE(
     CHECK(ask(user + ':' + password + '@') == "hello200");
 }
 
-// The sanitizers open files themselves to look at an object.
+// With a sanitizer this test can't run, since the sanitizer opens files itself.
 #ifndef __SANITIZE_ADDRESS__
 TEST_CASE("Without a free port the relay has no way to the servers, until there is one again") {
     const TestMachine machine;
@@ -225,7 +227,7 @@ TEST_CASE("A proxy is answered again when only its question was too old, but not
     CHECK(proxy.connections() == 2);
 }
 
-TEST_CASE("A service goes past the last user's proxy that lets nobody through, and past no other") {
+TEST_CASE("A service only avoids a proxy that belongs to the last user and refuses all connections") {
     NetworkClient client;
     const RawServer refusing([](RawServer::Socket& socket) {
         RawServer::readHead(socket);
@@ -239,7 +241,7 @@ TEST_CASE("A service goes past the last user's proxy that lets nobody through, a
     setUserProxy("127.0.0.1:" + std::to_string(isGone ? 1 : refusing.port()));
     const auto ask = [&] {
         const ActAs service(platform::systemIdentity());
-        // Leads to this computer too, but not past the proxy.
+        // This address also leads to this computer, but without the proxy.
         return client.ask("http://0.0.0.0:" + std::to_string(server.port())).status;
     };
     CHECK(ask() != 200);
@@ -259,7 +261,7 @@ TEST_CASE(
         answer(socket, "200 Come in");
         answer(socket, "200 OK\r\nContent-Length: 0");
     });
-    // The system drops who comes to a full queue, as a dead line would.
+    // The queue is full, so the system drops new connections. This looks like a dead line.
     boost::asio::ip::tcp::acceptor dead(client.loop(), {boost::asio::ip::address_v4::loopback(), 0});
     dead.listen(0);
     boost::asio::ip::tcp::socket only(client.loop());

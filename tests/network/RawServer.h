@@ -11,8 +11,8 @@
 #include <boost/asio/read_until.hpp>
 #include <boost/asio/write.hpp>
 
-// Says to each who comes what a proper server never would, on a thread for each. A connection ends when its
-// function returns, and at the latest with the server.
+// A server that can send anything, also what no correct server sends. Each connection has a thread, and ends
+// when its function returns, or with the server.
 class RawServer {
 public:
     using Socket = boost::asio::ip::tcp::socket;
@@ -40,7 +40,7 @@ public:
     std::uint16_t port() const { return _acceptor.local_endpoint().port(); }
     int connections() const { return _count; }
 
-    // A request up to the blank line.
+    // Reads a request up to the empty line.
     static std::string readHead(Socket& socket) {
         std::string head;
         boost::asio::read_until(socket, boost::asio::dynamic_buffer(head), "\r\n\r\n");
@@ -71,7 +71,7 @@ private:
         try {
             _serve(socket);
         } catch (const boost::system::system_error&) {
-            // The client has gone.
+            // The client has closed the connection.
         }
         shutdown(socket.native_handle(), SHUT_RDWR);
     }
@@ -81,7 +81,7 @@ private:
     boost::asio::ip::tcp::acceptor _acceptor;
     std::atomic<bool> _isEnding = false;
     std::atomic<int> _count = 0;
-    // For the accepting thread, and then for the destructor.
+    // Used by the accepting thread, and after its end by the destructor.
     std::list<Connection> _connections;
     std::thread _thread;
 };

@@ -48,7 +48,7 @@ struct Client : NetworkClient {
     const std::shared_ptr<ITCPSocket> socket = factory().CreateTCPSocket();
 };
 
-// Gives this process names of its own. False where a test may not do that.
+// Replaces the list of host names for this process. Returns false without the rights for it.
 bool setHosts(const std::string& lines) {
     const auto file = std::filesystem::temp_directory_path() / ("hosts-" + std::to_string(getpid()));
     std::ofstream(file) << lines;
@@ -61,7 +61,7 @@ bool setHosts(const std::string& lines) {
 
 } // namespace
 
-TEST_CASE("A server is who its certificate says, as long as somebody trusted vouches for that") {
+TEST_CASE("A server is accepted when a trusted authority has signed its certificate") {
     const auto [certificate, host, isTrusted, code, line] =
         GENERATE(table<std::string, std::string, bool, Code, std::string>({
             {"service", "localhost", true, Code::NoError, "Verifying /CN=localhost succeeds"},
@@ -86,7 +86,7 @@ TEST_CASE("The next address is tried when one refuses, or leads nowhere") {
     }
     Client client;
     const RawServer server([](RawServer::Socket& socket) { RawServer::say(socket, "hello"); }, "127.0.0.2");
-    // The system drops who comes to a full queue, as a dead line would.
+    // The queue is full, so the system drops new connections. This looks like a dead line.
     boost::asio::ip::tcp::acceptor dead(client.loop());
     boost::asio::ip::tcp::socket only(client.loop());
     if (GENERATE(false, true)) {
@@ -127,14 +127,14 @@ TEST_CASE("What is sent keeps its order, and fails together") {
     CHECK(received.substr(large.size()) == "123456");
     CHECK(results == std::vector(6, Code::NoError));
 
-    // The server has gone.
+    // The server has closed the connection.
     results.clear();
     for (int i = 0; i < 5; ++i) socket.Send(toBuffer(large), note);
     REQUIRE(client.runUntil([&] { return results.size() == 5; }));
     CHECK(results == std::vector(5, Code::WriteFailed));
 }
 
-TEST_CASE("Nobody waits for a silent server for ever") {
+TEST_CASE("A silent server does not block a socket for ever") {
     Client client;
     const LogLines log;
     std::atomic<bool> isOver = false;
@@ -210,7 +210,7 @@ TEST_CASE("Without a network nothing is tried, and with one it goes on") {
     });
     CHECK(client.ask(server.address()).body == "ok");
     platform::setSetting("network", "off");
-    // So long the last success is taken for granted.
+    // For this time after a success, the client does not check the network.
     client.runUntil([] { return false; }, std::chrono::seconds(5));
     CHECK(client.ask(server.address()).status == 3);
     CHECK(client.connectTo(server) == Code::NoNetwork);

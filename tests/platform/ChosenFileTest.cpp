@@ -54,7 +54,7 @@ TEST_CASE("a file is there when it is whole, and nothing stays of one that is no
     CHECK(contentsOf(folder / "new") == "two");
     CHECK((fs::status(folder / "new").permissions() == fs::perms(0640)));
 
-    // The user's own links are his ways.
+    // The user's own links are followed.
     fs::create_symlink("../files/new", folder / "link");
     fs::create_symlink(folder / "inner", folder / "there");
     fs::create_symlink("later", folder / "inner/not yet");
@@ -86,22 +86,22 @@ TEST_CASE("a file is there when it is whole, and nothing stays of one that is no
     CHECK(countFiles(folder) == before);
 }
 
-TEST_CASE("a file replaces none that nobody has agreed to lose") {
+TEST_CASE("a file only replaces another one when the user has agreed") {
     const TestMachine machine;
     const auto folder = machine.folder() / "files";
     fs::create_directories(folder);
     const auto place = folder / "report.pdf";
     const auto write = [&](const std::string& text) {
-        // As editors save: the name gets another file.
+        // Like an editor, replace the file by a new one.
         std::ofstream(folder / "new") << text;
         fs::rename(folder / "new", place);
     };
     write("hers");
     CHECK(save(place, "ours", false));
     CHECK(save(place, "another", false));
-    // What is there already is not there twice.
+    // A file with the same content is not saved twice.
     CHECK(save(place, "hers", false));
-    // She has agreed to lose this one, and not what is there by the end.
+    // The user has agreed to replace the old file, but not one that appears meanwhile.
     CHECK(save(place, "late", true, [&] { write("hers again"); }));
     CHECK(contentsOf(place) == "hers again");
     CHECK(contentsOf(folder / "report (2).pdf") == "ours");
@@ -151,7 +151,7 @@ TEST_CASE("another user's links lead root nowhere, and his files are not given b
         CHECK_FALSE(canRead(folder / "folder/file"));
         CHECK_FALSE(save(folder / "folder/file", "x"));
         CHECK_FALSE(save(folder / "folder/new", "x"));
-        // It takes the link's place.
+        // The new file replaces the link.
         CHECK(save(folder / "file", "saved"));
         CHECK(contentsOf(folder / "file") == "saved");
     }
@@ -168,7 +168,7 @@ TEST_CASE("another user's links lead root nowhere, and his files are not given b
     CHECK(now.st_uid == geteuid());
     CHECK((now.st_mode & S_IWOTH) == 0);
 
-    // Nor does his count as the one that is saved: he could still make something else of it.
+    // A file of another user does not count as saved, since its owner could still change it.
     std::ofstream(shared / "same") << "ours";
     makeForeign(shared / "same");
     CHECK(save(shared / "same", "ours", false));

@@ -25,7 +25,7 @@ TEST_CASE("A command line splits as on Windows") {
     } cases[] = {
         {L"a.exe", {L"a.exe"}},
         {LR"("C:\Program Files\a.exe" -x  1 )", {LR"(C:\Program Files\a.exe)", L"-x", L"1"}},
-        // The program's name ends in a backslash and a quote; nothing is escaped there.
+        // The program's name ends with a backslash and a quote. In a program's name, nothing is escaped.
         {LR"("C:\dir\" b)", {LR"(C:\dir\)", L"b"}},
         {LR"(a "" b)", {L"a", L"", L"b"}},
         {LR"(a "b c"d e)", {L"a", L"b cd", L"e"}},

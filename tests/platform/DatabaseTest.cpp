@@ -15,7 +15,7 @@ using namespace platform;
 
 namespace {
 
-// Runs `work` in a child process; its result is the exit code.
+// Runs `work` in a child process. Its result is the exit code.
 template <typename Work>
 pid_t fork(Work work) {
     const pid_t child = ::fork();
@@ -107,7 +107,7 @@ TEST_CASE("a machine is for its owner's eyes, and lies where every process finds
 TEST_CASE("a connection is not carried across a fork") {
     const TestMachine machine;
     database::run("INSERT INTO setting VALUES ('test', 0)");
-    // Another thread is in the middle of something whenever the process forks.
+    // Another thread uses the database whenever the process forks.
     std::atomic<bool> stop = false;
     std::thread writer([&] {
         while (!stop) database::run("UPDATE setting SET value = value + 0 WHERE name = 'test'");

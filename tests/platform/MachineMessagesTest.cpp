@@ -21,7 +21,7 @@ namespace {
 
 const ForkedProcess::Tell* tell;
 
-// Tells every message as its number and first parameter.
+// Reports each message as its number and first parameter.
 LRESULT tellMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     (*tell)(std::to_string(message) + " " + std::to_string(wParam));
     return DefWindowProcW(window, message, wParam, lParam);
@@ -35,7 +35,7 @@ HWND makeWindow() {
     return CreateWindowExW(0, L"Listener", L"", 0, 0, 0, 0, 0, nullptr, nullptr, nullptr, nullptr);
 }
 
-// A process of a session with a window, which pumps messages until the window is closed.
+// A process with a window in a session. It handles messages until the window is closed.
 struct Listener : ForkedProcess {
     explicit Listener(DWORD session, std::optional<DWORD> notifications = {})
         : ForkedProcess([&](const Tell& tellTest) {

@@ -14,7 +14,7 @@
 
 namespace {
 
-// Another process, which does something and then holds what it has until it is killed.
+// A process that runs a function, and keeps its handles until it is killed.
 class Holder {
 public:
     explicit Holder(const std::function<void()>& work) {
@@ -48,7 +48,7 @@ constexpr auto name = "Global\\the name, with/odd:characters";
 
 } // namespace
 
-TEST_CASE("A mutex exists while somebody has it open, and is free when its owner dies") {
+TEST_CASE("A mutex exists while a process has it open, and is free when its owner dies") {
     const TestMachine machine;
     CHECK_FALSE(OpenMutexA(SYNCHRONIZE, FALSE, name));
     CHECK(GetLastError() == ERROR_FILE_NOT_FOUND);
@@ -72,7 +72,7 @@ TEST_CASE("A mutex exists while somebody has it open, and is free when its owner
     CHECK(CloseHandle(mutex));
     CHECK_FALSE(OpenMutexA(SYNCHRONIZE, FALSE, name));
 
-    // What a killed process leaves behind is nobody's.
+    // After the end of a process, its mutex has no owner.
     Holder([] { CreateMutexA(nullptr, TRUE, name); }).kill();
     CHECK_FALSE(OpenMutexA(SYNCHRONIZE, FALSE, name));
     CHECK(CreateMutexA(nullptr, TRUE, name));
@@ -97,12 +97,12 @@ TEST_CASE("A mutex for the system account refuses others, and yet they see that 
     CloseHandle(mutex);
 }
 
-TEST_CASE("A process killed at any moment blocks nobody") {
+TEST_CASE("A process that is killed at any moment blocks no other") {
     const TestMachine machine;
     std::minstd_rand random(20);
     for (int round = 0; round < 100; ++round) {
         Holder busy([] {
-            // Endless use, ended from outside.
+            // Uses the mutex until the process is killed.
             std::thread([] {
                 while (true) {
                     const HANDLE mutex = CreateMutexA(nullptr, TRUE, name);

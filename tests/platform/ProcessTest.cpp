@@ -22,7 +22,7 @@
 
 namespace {
 
-// A program that this test has started; it ends with the test.
+// A program that ends with the test.
 class Program {
 public:
     explicit Program(std::wstring commandLine, HANDLE token = nullptr) {
@@ -98,10 +98,10 @@ TEST_CASE("A process tells how it ended") {
     CHECK(endOf(killed.handle()) == 1223);
 }
 
-TEST_CASE("An exit code can be read by those who are not the parent, also afterwards") {
+TEST_CASE("Every process can read an exit code, also after the end") {
     const TestMachine machine;
     const auto idFile = machine.folder() / "id";
-    // The shell that starts it is its parent, not this test.
+    // The parent of the process is the shell, not this test.
     const Program parent(L"/bin/sh -c \"sleep 100 & echo $! > " + text::toWide(idFile.string()) +
                          L"; wait\"");
     while (contentsOf(idFile).find('\n') == std::string::npos) Sleep(5);
@@ -143,7 +143,7 @@ TEST_CASE("A program of the client tells its whole exit code, even when its pare
 
 TEST_CASE("Only processes of this machine can be opened") {
     const TestMachine machine;
-    // Started past the machine, as any other program of the host.
+    // This process does not belong to the simulated machine.
     const pid_t stranger = fork();
     if (stranger == 0) {
         unsetenv("MACHINE_DIR");
@@ -196,11 +196,11 @@ TEST_CASE("A machine is one folder, by whatever path, and two state folders are 
     unsetenv("XDG_STATE_HOME");
 }
 
-TEST_CASE("Another user's process is none of this machine's, whatever it says of itself") {
-    // Only root can be somebody else.
+TEST_CASE("Another user's process never belongs to this machine") {
+    // Only root can change to another user.
     if (geteuid() != 0) return;
     const TestMachine machine;
-    // The pipe closes when the process has become the other program.
+    // The pipe is closed when the process has started the other program.
     const auto start = [](uid_t user) {
         int ends[2];
         REQUIRE(pipe2(ends, O_CLOEXEC) == 0);
@@ -230,7 +230,7 @@ TEST_CASE("Another user's process is no reason to wait") {
     const TestMachine machine;
     const pid_t stranger = fork();
     if (stranger == 0) {
-        // Without the right to change, this test's own user is no stranger, which is as quick.
+        // Without the rights for this, the process keeps its user. This is quick, too.
         [[maybe_unused]] const int result = setuid(65534);
         const auto start = std::chrono::steady_clock::now();
         const HANDLE process = OpenProcess(PROCESS_TERMINATE, FALSE, static_cast<DWORD>(getppid()));
@@ -268,7 +268,7 @@ TEST_CASE("A process is found by the whole name of its file, until it has ended"
         wchar_t path[4096];
         CHECK(GetModuleFileNameExW(program.handle(), nullptr, path, 4096) == file.wstring().size());
         CHECK(path == file.wstring());
-        // Not yet reaped when it is signalled, and yet gone.
+        // The process counts as ended, even before its parent has called waitpid.
         TerminateProcess(program.handle(), 0);
         endOf(program.handle());
         CHECK(idsOf(file.filename().wstring()).empty());

@@ -91,7 +91,7 @@ TEST_CASE("what is protected for the machine, each of its accounts can read") {
     CHECK_FALSE(unprotect(*data, "entropy"));
 }
 
-TEST_CASE("those who need an account's first key at once get the same one") {
+TEST_CASE("processes that need an account's first key at the same time get the same key") {
     for (int round = 0; round < 20; ++round) {
         const TestMachine machine;
         std::vector<std::string> data(8);
@@ -102,7 +102,7 @@ TEST_CASE("those who need an account's first key at once get the same one") {
         for (auto& thread : threads) thread.join();
         for (const auto& result : data) REQUIRE(unprotect(result, "") == "a secret");
 
-        // One key, for its owner's eyes only, and no drafts.
+        // There is one key that only its owner can read, and no temporary files.
         int keys = 0;
         for (const auto& key : std::filesystem::directory_iterator(machine.folder() / "keys")) {
             ++keys;

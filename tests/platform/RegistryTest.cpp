@@ -60,7 +60,7 @@ LSTATUS open(HKEY root, const wchar_t* path) {
     return result;
 }
 
-// A process that counts in the registry, in two values that belong together.
+// A process that writes growing numbers to the registry, each into two values.
 struct Writer {
     pid_t process = 0;
     int pipe = -1;
@@ -175,7 +175,7 @@ TEST_CASE("what is missing, forbidden or gone has its own error") {
     CHECK(RegDeleteKeyExA(HKEY_LOCAL_MACHINE, "SOFTWARE\\Test\\Child", KEY_WOW64_64KEY, 0) == ERROR_SUCCESS);
     CHECK(setNumber(child, L"Value", 1) == ERROR_KEY_DELETED);
     CHECK(RegQueryValueExW(child, L"Value", nullptr, nullptr, nullptr, nullptr) == ERROR_KEY_DELETED);
-    // A new key of the same name is another key.
+    // An old handle does not work for a new key with the same name.
     const Key again(L"SOFTWARE\\Test\\Child");
     CHECK(setNumber(again, L"Value", 1) == ERROR_SUCCESS);
     CHECK(number(child, L"Value") == 0);
@@ -247,7 +247,7 @@ TEST_CASE("volatile keys last until the next restart") {
     CHECK(open(HKEY_CURRENT_USER, L"Volatile") == ERROR_FILE_NOT_FOUND);
     CHECK(open(HKEY_CURRENT_USER, L"") == ERROR_SUCCESS);
 
-    // What every user has stays lasting, whoever comes first.
+    // Keys that each user has are never volatile.
     REQUIRE(RegCreateKeyExW(HKEY_CURRENT_USER, L"Software\\Microsoft\\Browser", 0, nullptr,
                             REG_OPTION_VOLATILE, KEY_ALL_ACCESS, nullptr, &key, nullptr) == ERROR_SUCCESS);
     RegCloseKey(key);
@@ -257,9 +257,9 @@ TEST_CASE("volatile keys last until the next restart") {
     CHECK(open(HKEY_CURRENT_USER, runOnce) == ERROR_SUCCESS);
 }
 
-// Writers die at random moments, from the machine's first minute on. Each tells what it has finished before
-// it goes on: whatever it told must be there afterwards, and nobody may wait for the dead.
-TEST_CASE("kill -9 loses nothing that was written and blocks nobody") {
+// Writers are killed at random moments, also while the machine is new. Each reports a number after writing
+// it. All reported numbers must be there afterwards, and no process may wait for a killed one.
+TEST_CASE("kill -9 loses no written value and blocks no process") {
     using namespace std::chrono;
     constexpr int machines = 8;
     constexpr int kills = 40;
@@ -280,7 +280,7 @@ TEST_CASE("kill -9 loses nothing that was written and blocks nobody") {
             const DWORD count = number(key, L"Count");
             REQUIRE(setNumber(key, L"Checked", count) == ERROR_SUCCESS);
             CHECK(steady_clock::now() - asked < seconds(5));
-            // One more may have been finished and not told.
+            // The writer may have written another number without reporting it.
             REQUIRE((count == writer.told || count == writer.told + 1));
             REQUIRE(number(key, L"Again") == count);
             writer.told = count;

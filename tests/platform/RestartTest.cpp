@@ -44,7 +44,7 @@ bool hasValues(HKEY root, const wchar_t* path) {
     return result == ERROR_SUCCESS;
 }
 
-// A command that notes as whom it runs.
+// A command that writes the name of its user into a file.
 std::wstring signInto(const std::filesystem::path& file) {
     return text::toWide("/bin/sh -c \"echo $USERNAME $MACHINE_TOKEN > '" + file.string() + "'\"");
 }
@@ -71,7 +71,7 @@ TEST_CASE("a restart stops the services and starts the automatic ones") {
     REQUIRE(play("restart"));
     CHECK(machine.notes(L"Auto", 4) == Lines{"main [Auto]", "control 15", "stopped", "main [Auto]"});
     CHECK(machine.notes(L"Hand", 3) == Lines{"main [Hand]", "control 15", "stopped"});
-    // Pre-shutdown was in vain, and so was shutdown.
+    // This service ignored both controls for the shutdown.
     CHECK(machine.notes(L"Deaf", 4) == Lines{"main [Deaf]", "control 15", "control 5", "main [Deaf]"});
     CHECK(machine.waitFor([&] { return machine.state(deaf) == SERVICE_RUNNING; }));
     CHECK(platform::findService(L"Deaf")->process->id != before);
@@ -87,7 +87,7 @@ TEST_CASE("one service can be put through a restart while the machine runs on") 
     const auto service = machine.create(L"Hand");
     REQUIRE(StartServiceW(service, 0, nullptr));
     REQUIRE(machine.notes(L"Hand", 1).size() == 1);
-    // As its administrator has it done.
+    // Runs the restart as an administrator.
     const auto restart = [](const std::wstring& process) {
         platform::Launch tool{{L"rmlogotest.exe", process}, {platform::consoleSession()->user->sid, 1, true}};
         tool.program = built("tools/rmlogotest.exe");
@@ -100,12 +100,12 @@ TEST_CASE("one service can be put through a restart while the machine runs on") 
     REQUIRE(restart(std::to_wstring(platform::findService(L"Hand")->process->id)));
     CHECK(machine.notes(L"Hand", 4) == Lines{"main [Hand]", "control 5", "stopped", "main [Hand]"});
     CHECK(machine.waitFor([&] { return machine.state(service) == SERVICE_RUNNING; }));
-    // Where a process wasn't found, its id is that of all.
+    // For kill(), 0 and -1 would mean many processes.
     for (const auto* const process : {L"0", L"-1", L"4294967295", L"1x", L""}) CHECK_FALSE(restart(process));
     CHECK(machine.running().size() == 1);
 }
 
-TEST_CASE("programs see the machine's screen, and never that of whoever starts them") {
+TEST_CASE("programs see the machine's screen, and never the developer's") {
     const ServiceMachine machine;
     machine.create(L"Auto", {}, SERVICE_AUTO_START);
     const auto screenAfterRestart = [&] {
@@ -114,7 +114,7 @@ TEST_CASE("programs see the machine's screen, and never that of whoever starts t
                                 .c_str()) == 0);
         REQUIRE(machine.waitFor([] { return platform::findService(L"Auto")->process.has_value(); }));
         const auto path = "/proc/" + std::to_string(platform::findService(L"Auto")->process->id) + "/environ";
-        // Empty while the process turns into its program.
+        // The file is empty until the process has started its program.
         REQUIRE(
             machine.waitFor([&] { return std::ifstream(path).peek() != std::ifstream::traits_type::eof(); }));
         std::ifstream environment(path);
@@ -138,7 +138,7 @@ TEST_CASE("a machine that was shut down stays off until it is restarted") {
     REQUIRE(machine.waitFor([&] { return machine.state(service) == SERVICE_RUNNING; }));
 
     REQUIRE(play("shut-down"));
-    // A look at the services replaces supervisors that died; here there is nothing to replace.
+    // Listing the services also replaces supervisors that have ended. Here this must not start anything.
     REQUIRE(play("services"));
     CHECK(machine.state(service) == SERVICE_STOPPED);
     CHECK(machine.running().empty());
@@ -173,7 +173,7 @@ TEST_CASE("a restart does what was put off until then") {
     CHECK_FALSE(hasValues(HKEY_LOCAL_MACHINE, runOnce));
     CHECK_FALSE(hasValues(HKEY_CURRENT_USER, runOnce));
 
-    // Who signs in later has a turn as well.
+    // The entry also runs for a user who signs in later.
     REQUIRE(play("sign-out"));
     setText(HKEY_CURRENT_USER, runOnce, L"user's", signInto(machine.folder() / "three"));
     REQUIRE(play("sign-in"));

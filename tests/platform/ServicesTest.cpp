@@ -50,7 +50,7 @@ TEST_CASE("a service is started, hears its controls and stops") {
 
     CHECK(control(service, SERVICE_CONTROL_INTERROGATE) == ERROR_SUCCESS);
     CHECK(control(service, 128) == ERROR_SUCCESS);
-    // What the handler makes of it is the answer.
+    // The result of the service's handler is the answer.
     CHECK(control(service, 201) == ERROR_INVALID_DATA);
     play("lock");
     play("unlock");
@@ -60,7 +60,7 @@ TEST_CASE("a service is started, hears its controls and stops") {
     CHECK(machine.notes(L"Ear", 9) == Lines{"main [Ear] [-starterpid] [47 11]", "control 4", "control 128",
                                             "control 201", "session 1 event 7", "session 1 event 8",
                                             "control 255", "control 1", "stopped"});
-    // It ends by itself, and its supervisor with it.
+    // The service ends by itself, and its supervisor with it.
     CHECK(machine.waitFor(
         [&] { return machine.running().empty() && machine.running("services.exe").empty(); }));
 }
@@ -78,7 +78,7 @@ TEST_CASE("a service runs as the system account, and only one process can be it"
     REQUIRE(OpenProcessToken(handle, TOKEN_QUERY, &token));
     CHECK(platform::objectOf<platform::Token>(token)->identity.sid == platform::systemIdentity().sid);
 
-    // A process that the manager has not started is no service.
+    // Only processes that the manager has started are services.
     PROCESS_INFORMATION started;
     std::wstring command =
         text::toWide(built("tests/TestService") + ' ' + (machine.folder() / "other").string());
@@ -235,13 +235,13 @@ TEST_CASE("a service that fails comes back when its time has come, without its a
     CHECK(Clock::now() - killed >= 700ms);
     CHECK(machine.notes(L"Back", 2) == Lines{"main [Back] [once]", "main [Back]"});
 
-    // Whoever doesn't want to wait starts it.
+    // A program can start the service before the end of the pause.
     control(service, 200);
     REQUIRE(waitForState(service, SERVICE_STOPPED));
     CHECK(start(service) == ERROR_SUCCESS);
     CHECK(machine.running().size() == 1);
 
-    // A stop is no failure.
+    // A requested stop does not count as a failure.
     REQUIRE(waitForState(service, SERVICE_RUNNING));
     CHECK(control(service, SERVICE_CONTROL_STOP) == ERROR_SUCCESS);
     CHECK(machine.waitFor([&] { return machine.running("services.exe").empty(); }));
@@ -286,7 +286,7 @@ TEST_CASE("random kills of a service and its supervisor leave one of each") {
         if (victims != 0) killAll(machine.running("services.exe"));
         if (victims != 1) killAll(machine.running());
     }
-    // Where both died at once, the next who looks has them replaced.
+    // If both have ended at the same time, the next call to the manager replaces them.
     CHECK(machine.waitFor([&] {
         CloseServiceHandle(OpenSCManagerW(nullptr, nullptr, SC_MANAGER_CONNECT));
         return machine.state(service) == SERVICE_RUNNING && machine.running().size() == 1 &&

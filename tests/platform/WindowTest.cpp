@@ -40,7 +40,7 @@ struct Fixture {
         return CreateWindowExA(0, "Test", "", 0, 0, 0, 0, 0, nullptr, nullptr, nullptr, nullptr);
     }
 
-    // Takes all that is there.
+    // Returns all waiting messages.
     static std::vector<UINT> take(HWND filter = nullptr, UINT first = 0, UINT last = 0) {
         std::vector<UINT> messages;
         MSG message;
@@ -73,7 +73,7 @@ TEST_CASE_METHOD(Fixture, "posted messages come first, then the end, then timers
     CHECK(GetMessageW(&message, nullptr, 0, 0) == TRUE);
     CHECK(message.message == WM_TIMER);
     CHECK(message.wParam == 7);
-    // However late it was, it comes once; then it has to wait again.
+    // A late timer sends only one message. After that, its time starts again.
     CHECK(take().empty());
     CHECK(KillTimer(window, 7));
     CHECK_FALSE(KillTimer(window, 7));

@@ -21,7 +21,7 @@ bool run(const std::string& command) {
     return std::system(("(" + command + ") > /dev/null 2>&1").c_str()) == 0;
 }
 
-// An authority that the build knows nothing of, with a certificate for a server of this computer.
+// An authority that the build does not know, with a certificate for a server of this computer.
 class OtherAuthority {
 public:
     OtherAuthority() {
@@ -38,8 +38,8 @@ public:
     OtherAuthority(const OtherAuthority&) = delete;
     OtherAuthority& operator=(const OtherAuthority&) = delete;
 
-    // Makes it the one that this computer comes with, for this process and what it starts. False when the
-    // test may not do that.
+    // Replaces the authorities of this computer's system, for this process and its children. Returns false
+    // without the rights for it.
     bool becomeSystems() const {
         const auto certificates = _folder / "certificates";
         fs::create_directory(certificates);
@@ -60,8 +60,8 @@ private:
     const fs::path _folder = makeFolder();
 };
 
-// Whether a query, a WebSocket and an upload take a server with this certificate for what it says it is. Each
-// has one of its own, since it serves one connection at a time.
+// Whether an HTTP query, a WebSocket and an upload trust a server with this certificate. Each has a separate
+// server, since a server handles one connection at a time.
 std::array<bool, 3> areSatisfied(TestPlatform& platform, const std::string& certificate) {
     const auto queried = startTlsServer(certificate), linked = startTlsServer(certificate),
                filled = startTlsServer(certificate);
@@ -75,7 +75,7 @@ std::array<bool, 3> areSatisfied(TestPlatform& platform, const std::string& cert
     query->execute();
     REQUIRE(platform.runUntil([&] { return result.has_value(); }));
 
-    // It is no WebSocket server, but that shows later.
+    // The server does not speak WebSocket, but this only matters after the check of the certificate.
     const auto socket = platform->createWebSocket();
     bool isTrusted = true, isOver = false;
     socket->setSslErrorsHandler([&](const auto&) { isTrusted = false; });

@@ -15,7 +15,7 @@ namespace {
 
 constexpr auto attached = IProcess::ProcessType::Attached;
 
-// A shell script as the child. It writes a line into the file "starts" first.
+// Runs a shell script as the child process. The script first writes a line into the file "starts".
 class Child {
 public:
     Child(TestPlatform& platform, const std::string& script, IProcess::ProcessType type = attached)
@@ -35,7 +35,7 @@ public:
         for (int i = 0; i < 3000 && starts() < count; ++i) std::this_thread::sleep_for(10ms);
         return starts() == count;
     }
-    // Whether the child that started last still runs.
+    // Whether the latest child process is still running.
     bool isRunning() const {
         std::ifstream file(_file);
         std::string id;

@@ -25,7 +25,7 @@ namespace {
 using Events = std::vector<std::string>;
 using Kind = helper::ApplicationType;
 
-// Notes what happens on a link as "what:target" and "target says message".
+// Stores the events of a link as "event:target" and "target says message".
 void observe(IIpcLocalSocket& socket, Inbox<std::string>& events) {
     const auto note = [&events](const std::string& what) {
         return
@@ -40,7 +40,7 @@ void observe(IIpcLocalSocket& socket, Inbox<std::string>& events) {
         });
 }
 
-// A server that notes everything and keeps the links it was given.
+// A server that stores all events and keeps its links.
 class Server {
 public:
     Server(QtCorePlatform& platform, const std::string& name)
@@ -100,7 +100,7 @@ say(receive(connection).hex())
     CHECK_FALSE(link.isConnected());
 }
 
-// Whose number is another's by then, perhaps that of a program which may say more.
+// After the end of the process, another program with more rights may get its id.
 TEST_CASE("A connection speaks for the process that has made it, also when that has gone") {
     TestPlatform platform;
     const InstalledPython python(Kind::UnattendedUi);
@@ -152,7 +152,7 @@ except OSError:
     CHECK(peer.readLine() == (isAdmitted ? "18" : "0"));
 }
 
-// Not a test: the process at the other end of the next one.
+// Not a test, but the client process of the next test.
 TEST_CASE("peer", "[.]") {
     const char* const name = std::getenv(serverVariable);
     if (!name) return;
@@ -163,14 +163,14 @@ TEST_CASE("peer", "[.]") {
     waitUntil([&] { return socket->isConnected(); });
     socket->writeData("Friend");
     for (int i = 0; i < 1000; ++i) socket->writeData(std::to_string(i), i % 10 == 0);
-    // Until the service is gone.
+    // Wait until the server has ended.
     events.waitForMatch([](const std::string& event) { return event == "disconnected:Service"; });
 }
 
-// Nor this: the process that it speaks with.
+// Not a test, but the server process of the next test.
 TEST_CASE("peer's service", "[.]") {
     if (!std::getenv("MACHINE_DIR")) return;
-    // While there is no other thread yet that may read the environment.
+    // Do this before other threads exist, since they may read the environment.
     setenv(serverVariable, "Service_1", 1);
     RunningPlatform platform;
     Server server(*platform, "Service_1");
@@ -192,7 +192,7 @@ TEST_CASE("peer's service", "[.]") {
 
 TEST_CASE("Two processes exchange texts in order, and the death of one is noticed") {
     const TestMachine machine;
-    // Each looks at the other, and sees what its machine's programs were started with.
+    // Both processes check each other, so both must be started on the same machine.
     CHECK(std::system(("'" + common::util::getModulePath().string() + "' \"peer's service\"").c_str()) == 0);
 }
 
@@ -222,7 +222,7 @@ TEST_CASE("A socket tells how its attempts end, and connects again when it is as
     CHECK(socket->isConnected());
 }
 
-TEST_CASE("Who comes before the former server of a name has gone is reached after it") {
+TEST_CASE("A client that connects just before its server is replaced reaches the next server") {
     TestPlatform platform;
     auto former = std::make_unique<Server>(*platform, "Service_1");
     const Server server(*platform, "Service_1");
@@ -244,7 +244,7 @@ TEST_CASE("No handler runs once its socket is released") {
     for (std::size_t round = 0; round < 50; ++round) {
         const auto client = platform->createIpcLocalSocket("Service_1", "Service", nullptr);
         waitUntil([&] { return server.linkCount() > round; });
-        // In a place that is gone right after the release.
+        // This object is deleted right after the release of the socket.
         auto calls = std::make_unique<std::atomic<int>>(0);
         client->setMessageHandler([&calls](auto&&...) { ++*calls; });
         for (int i = 0; i < 20; ++i) server.link(round).writeData("message", false);

@@ -86,7 +86,7 @@ TEST_CASE("What is written before the server exists or while it is gone arrives 
         Inbox<std::string> inbox;
         auto server = platform->createLocalSocketServer("late", anybody);
         collect(server, inbox);
-        // These must not overtake the ones that wait.
+        // These messages must not arrive before the waiting ones.
         for (const auto& message : numbered(500, "new ")) {
             socket->writeData(message);
             expected.push_back(message);
@@ -112,13 +112,13 @@ TEST_CASE("What a server has not taken before it dies goes to the next one") {
     const auto next = platform->createLocalSocketServer("dying", anybody);
     collect(next, inbox);
     REQUIRE(inbox.waitForMatch([&](const auto& message) { return message == messages.back(); }));
-    // Only what was already on its way has gone with the first.
+    // Only messages that were already sent are lost with the first server.
     const auto arrived = inbox.values();
     CHECK(arrived.size() > 900);
     CHECK(arrived == Messages(messages.end() - static_cast<std::ptrdiff_t>(arrived.size()), messages.end()));
 }
 
-// The server could not find out whose process it was.
+// Otherwise the server could not find out which program has sent the message.
 TEST_CASE("A process does not end before a busy server has read what it wrote") {
     const bool isClosed = GENERATE(false, true);
     std::optional<TestPlatform> platform(std::in_place);

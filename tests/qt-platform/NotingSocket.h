@@ -9,7 +9,7 @@
 
 using Events = std::vector<std::string>;
 
-// A WebSocket that notes what it tells.
+// A WebSocket that stores its events.
 struct NotingSocket {
     explicit NotingSocket(RunningPlatform& platform)
         : platform(platform), socket(platform->createWebSocket()) {
@@ -39,7 +39,7 @@ struct NotingSocket {
     }
     IWebSocket* operator->() const { return socket.get(); }
 
-    // What is told until there are so many events, and shortly after.
+    // Waits for this number of events and a little longer, and returns all events.
     Events next(std::size_t count = 1) {
         platform.runUntil([&] { return events.size() >= count; });
         platform.runUntil([] { return false; }, std::chrono::milliseconds(50));
@@ -48,7 +48,7 @@ struct NotingSocket {
 
     RunningPlatform& platform;
     Events events;
-    // To what was sent.
+    // The results of sent messages.
     Events answers;
     QtOwned<IWebSocket> socket;
 };

@@ -22,10 +22,10 @@
 
 namespace {
 
-// One start of the client behind the user's proxy.
+// A newly started client that uses the user's proxy.
 struct Client : RunningPlatform, TestService {
     using RunningPlatform::RunningPlatform;
-    // Qt asks no proxy for the computer itself.
+    // Uses a special name, since Qt uses no proxy for its own computer.
     std::string address(const std::string& path = "/") const {
         return TestService::address(path, "service.test");
     }
@@ -51,7 +51,7 @@ struct Request {
     QtOwned<IHttpQuery> query;
 };
 
-// "well", or the error.
+// Returns "well", or the error.
 std::string attemptOfSocket(Client& client, const std::string& host) {
     NotingSocket socket(client);
     socket->open(client.TestService::address("/", host));
@@ -67,7 +67,7 @@ std::string attemptOfQuery(Client& client, const std::string& host) {
 } // namespace
 
 TEST_CASE("The customer is asked for the proxy's password once") {
-    const LogLines log(common::ILogger::Level::Trace);
+    const LogLines log;
     const TestMachine machine;
     const auto proxy = startSquid(GENERATE("basic", "digest"));
     setUserProxy(nameOf(proxy));
@@ -78,7 +78,7 @@ TEST_CASE("The customer is asked for the proxy's password once") {
         NotingSocket socket(client);
         socket->open(client.address());
         CHECK(socket.next(2) == Events{asks, "disconnected"});
-        // While the customer thinks, there is no second question.
+        // While the question is open, there is no second one.
         socket->open(client.address());
         CHECK(socket.next() == Events{"disconnected"});
 
@@ -86,7 +86,7 @@ TEST_CASE("The customer is asked for the proxy's password once") {
         socket->open(client.address());
         CHECK(socket.next(2) == Events{asks, "disconnected"});
 
-        // An answer that comes at once, before the refused attempt has ended.
+        // This answer comes before the end of the refused attempt.
         socket->setProxyCredentials(nameOf(proxy), L"anna", L"auch falsch");
         socket->setProxyAuthenticationRequiredHandler([&](const auto&, auto) {
             socket->setProxyCredentials(nameOf(proxy), L"anna", L"geheim");
@@ -96,7 +96,7 @@ TEST_CASE("The customer is asked for the proxy's password once") {
         CHECK(socket.next() == Events{connected});
     }
     {
-        // The next start knows it, however many connections begin together.
+        // After the next start, the client knows the password, also for several connections at once.
         Client client(&storage);
         NotingSocket socket(client), other(client);
         const Request requests[] = {Request(client), Request(client), Request(client)};
@@ -141,7 +141,7 @@ TEST_CASE("Queries ask for the proxy's password too") {
     CHECK(second.result == "ProxyAuthenticationRequiredError");
     CHECK(questions.values() == Events{nameOf(proxy, " : ")});
 
-    // Nobody types as fast as the proxy answers the second one.
+    // A person needs some time to type, and the proxy answers the second query meanwhile.
     const auto typed = std::chrono::steady_clock::now() + std::chrono::milliseconds(500);
     CHECK(client.runUntil([&] { return std::chrono::steady_clock::now() > typed; }));
     client->getProxyAuthenticator()->setCredentials(nameOf(proxy), L"anna", L"geheim");
@@ -149,7 +149,7 @@ TEST_CASE("Queries ask for the proxy's password too") {
     CHECK(client.runUntil([&] { return !third.result.empty(); }));
     CHECK(third.result == "hello");
 
-    // Files come through connections of their own, which nobody is asked about again.
+    // Files use separate connections, for which the customer is not asked again.
     const auto file = client->createHttpQuery();
     std::optional<bool> hasCome;
     file->setUrl(client.address("/hello"));
@@ -194,7 +194,7 @@ TEST_CASE("A file waits on the disk, and not in the memory, while a proxy passes
         arrived << std::ifstream(server.folder() / "sent").rdbuf();
         CHECK((arrived.str() == content));
     }
-    SECTION("until somebody cancels it") {
+    SECTION("until it is cancelled") {
         query->abort();
         CHECK(client.runUntil([&] { return hasArrived.has_value(); }, std::chrono::seconds(2)));
         CHECK(hasArrived == false);
@@ -293,13 +293,13 @@ TEST_CASE("A password is for the proxy that has asked, in no form that is easier
     setUserProxy(nameOf(other));
     CHECK(attempt(client, "service.test") != "well");
     CHECK(stolenBy(proxy) + stolenBy(other) == "");
-    // A new password is one that the customer gives to this proxy.
+    // The customer gives this new password to the new proxy.
     client->getProxyAuthenticator()->setCredentials(nameOf(other), L"bert", L"neu");
     CHECK(attempt(client, "service.test") == "well");
     CHECK(stolenBy(other) == "bert neu\n");
 }
 
-TEST_CASE("No server gets a password or an account, and nobody is asked for one on its behalf") {
+TEST_CASE("No server gets a password or an account, and the customer is not asked for one") {
     const auto [status, kind] = GENERATE(table<std::string, std::string>({{"401", "WWW"}, {"407", "Proxy"}}));
     const auto scheme = GENERATE("Basic realm=x", "Digest realm=x, nonce=y", "NTLM", "Negotiate");
     const bool isBehindProxy = GENERATE(false, true);
@@ -320,7 +320,7 @@ TEST_CASE("No server gets a password or an account, and nobody is asked for one 
     }
     const auto address = std::string("https://") + (isBehindProxy ? "service.test" : "localhost") + ":" +
                          std::to_string(server.port()) + "/";
-    // The second one finds the connection of the first.
+    // The second query uses the connection of the first one.
     for (int i = 0; i < 2; ++i) {
         const auto query = client->createHttpQuery();
         std::optional<bool> success;
@@ -336,7 +336,7 @@ TEST_CASE("No server gets a password or an account, and nobody is asked for one 
     CHECK(questions == 0);
 }
 
-TEST_CASE("Who is asked for a password and sets another way instead is asked again on coming back") {
+TEST_CASE("A customer who changes the proxy in place of an answer is asked again after changing back") {
     const TestMachine machine;
     const auto next = startSquid("basic");
     const auto asking = startTinyproxy(next.port());
@@ -348,7 +348,7 @@ TEST_CASE("Who is asked for a password and sets another way instead is asked aga
     socket->open(client.address());
     CHECK(socket.next(2) == question);
 
-    // The one that asks is still there.
+    // The proxy that asks for a password still exists.
     setUserProxy(nameOf(open));
     socket->open(client.address());
     CHECK(socket.next() == Events{connected});

@@ -87,7 +87,7 @@ TEST_CASE("A Qt thread that never comes back does not keep the process from endi
     CHECK(log.count("main loop didn't stop in 5000 ms") == 1);
 }
 
-// Not a test: the process of the next one.
+// Not a test, but the process of the next test.
 TEST_CASE("two platforms", "[.]") {
     const RunningPlatform first;
     const RunningPlatform second;

@@ -36,7 +36,7 @@ struct Fixture {
     void push(std::function<void()> work, std::int64_t delayMs = 0) { queue->push(std::move(work), delayMs); }
 };
 
-// How often the calling thread has gone to sleep.
+// How often the calling thread has slept.
 long sleeps() {
     rusage usage{};
     getrusage(RUSAGE_THREAD, &usage);
@@ -47,7 +47,7 @@ long sleeps() {
 
 TEST_CASE_METHOD(Fixture, "with a window on the screen the main thread sleeps until there is work") {
     long before = 0, after = 0;
-    // The window has come up by then.
+    // After this time, the window is visible.
     push([&] { before = sleeps(); }, 1000);
     push([&] { after = sleeps(); }, 3000);
     bool ran = false;
@@ -73,7 +73,7 @@ TEST_CASE_METHOD(Fixture, "tasks go on while a dialog is open, and the end of th
     const auto open = [&] {
         push([&] {
             ranInDialog = dialog.isVisible();
-            // From another thread, and after a time of its own.
+            // Push a delayed task from another thread.
             std::thread([&] { push([&] { scheduler->stop(); }, 50); }).join();
         });
         dialog.exec();

@@ -11,7 +11,7 @@
 
 #include "support/ServerProcess.h"
 
-// A WebSocket server on a thread of its own, which sends back what it gets.
+// A WebSocket server on a separate thread. It sends all messages back.
 class EchoServer {
 public:
     EchoServer() {
@@ -50,7 +50,8 @@ public:
             }
         });
     }
-    // What the other sides have not read, apart from what is on its way.
+    // The number of bytes that the clients have not read yet. Bytes in the buffers of the system do not
+    // count.
     qint64 unread() {
         qint64 bytes = 0;
         run([&] {
@@ -71,8 +72,8 @@ private:
     QWebSocketServer _server{"test", QWebSocketServer::NonSecureMode};
 };
 
-// The service as a client meets it: nginx with TLS in front of a WebSocket server, on a machine that trusts
-// it.
+// A WebSocket server behind nginx with TLS, like the real servers. The simulated machine trusts its
+// certificate.
 class TestService {
 public:
     TestService() { trustAuthority(); }

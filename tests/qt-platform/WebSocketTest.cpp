@@ -43,7 +43,7 @@ TEST_CASE("Messages go both ways over TLS, and every one is answered") {
     CHECK(service.runUntil([&] { return socket.answers.size() == 6; }));
     CHECK(socket.answers == Events{"sent", "sent", "text sent", "not sent", "text not sent", "not sent"});
 
-    // And again.
+    // The socket can connect again.
     socket->open(service.address());
     CHECK(socket.next() == Events{"connected"});
     service.closeLinks();
@@ -58,27 +58,27 @@ TEST_CASE("A server is read only as fast as the owner deals with what it says") 
     int received = 0;
     socket->setBinaryMessageReceivedHandler([&](const Bytes&) { ++received; });
 
-    // The main thread has other work.
+    // Meanwhile the main thread has other work.
     constexpr int size = 1000;
     constexpr int count = 100'000;
     service.server().send(QByteArray(size, 'x'), count);
     std::this_thread::sleep_for(std::chrono::seconds(2));
     CHECK(service.server().unread() > size * count / 2);
 
-    // Then all of it comes, and what is said meanwhile is heard.
+    // Then all messages arrive, and the socket can still send.
     CHECK(service.runUntil([&] { return received > 1000; }));
     socket->ping(bytes("there?"));
     CHECK(service.runUntil([&] { return received == count; }));
     CHECK(socket.next() == Events{"pong there?"});
 
-    SECTION("who no longer listens does not wait for the rest") {
+    SECTION("an owner without handlers does not wait for the rest") {
         service.server().send(QByteArray(size, 'x'), count);
         CHECK(service.runUntil([&] { return received > count + 1000; }));
         socket->close();
         CHECK(socket.next() == Events{"disconnected"});
         CHECK(received < 2 * count);
     }
-    SECTION("who lets go does not either") {
+    SECTION("a released socket does not wait either") {
         service.server().send(QByteArray(size, 'x'), count);
         CHECK(service.runUntil([&] { return received > count + 1000; }));
         socket.socket.reset();
@@ -121,7 +121,7 @@ TEST_CASE("A link can be closed though the other side has gone silent") {
     socket->open(service.address());
     CHECK(socket.next() == Events{"connected"});
     service.freeze();
-    // More than the system takes for somebody who doesn't read.
+    // This is more than the system stores for a program that does not read.
     socket->sendBinaryMessage(Bytes(15'000'000));
     socket->close();
     CHECK(socket.next() == Events{"disconnected"});
@@ -136,14 +136,14 @@ TEST_CASE("A server that can't prove who it is gets no link, unless its flaw is 
     NotingSocket socket(platform);
     socket->open(address);
     CHECK(socket.next(3) == Events{"TLS 22", "SslHandshakeFailedError", "disconnected"});
-    // Past the handshake, it turns out to be no WebSocket.
+    // After the TLS handshake, the server turns out not to speak WebSocket.
     socket->ignoreSslErrors({Code::HostNameMismatch});
     socket->open(address);
     CHECK(socket.next(2) == Events{"ConnectionRefusedError", "disconnected"});
 }
 
 TEST_CASE("The monitoring hears of every link, and the log of no secret") {
-    const LogLines log(common::ILogger::Level::Trace);
+    const LogLines log;
     Service service;
     NotingSocket socket(service);
     socket->setHeader("Authorization", "Bearer geheim");

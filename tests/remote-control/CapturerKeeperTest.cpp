@@ -48,18 +48,18 @@ private:
     rc::MonitorList _list;
 };
 
-// A keeper whose capturers find what the test says.
+// A CapturerKeeper whose capturers have the results that the test sets.
 class Keeping final : public rc::CapturerKeeper::Owner {
 public:
     Keeping() { keeper.start(); }
     ~Keeping() override {
         queue.finish([] {}, true);
         keeper.end();
-        // On a thread of its own.
+        // The capturer ends on another thread.
         Installation::waitFor([&] { return alive == 0; });
     }
 
-    // Until the latest attempt has ended, well or badly.
+    // Waits for the end of the latest attempt, and returns the events.
     std::string happened() {
         REQUIRE(Installation::waitFor([&] {
             queue.settle();
@@ -84,10 +84,10 @@ public:
     const TestMachine machine;
     common::JsonFileParams params{(machine.folder() / "params.json").wstring(),
                                   common::IParams::AccessLevel::ReadWrite};
-    // Written while no attempt is made.
+    // The test only changes these values between two attempts.
     ResultCode result = ResultCode::Success;
     std::vector<rc::MonitorInfo> monitors{left, right};
-    // When the next capturer has seen the monitors, and is not in use yet.
+    // Runs after the next capturer has read the monitors, and before its use.
     std::function<void()> meanwhile;
     std::vector<bool> fallbacks;
     std::atomic<int> alive = 0;
@@ -118,7 +118,7 @@ TEST_CASE("The next capturer shows the monitor that was chosen, under whatever n
     CHECK(keeping.keeper.selectMonitor(2));
     CHECK(keeping.params.getInt(param::SelectedMonitorId, -1) == 2);
 
-    // One change of the monitors is told several times.
+    // The system reports one change of the monitors several times.
     keeping.monitors = {left, right};
     std::swap(keeping.monitors[0].id, keeping.monitors[1].id);
     keeping.keeper.onDisplayChanged();
@@ -133,7 +133,7 @@ TEST_CASE("The next capturer shows the monitor that was chosen, under whatever n
     CHECK(keeping.happenedAfter(1000) == "ends. shows right. ");
     CHECK(keeping.fallbacks == std::vector{false, false, true});
 
-    // The chosen one is unplugged, and comes back.
+    // The selected monitor is unplugged, and comes back.
     keeping.monitors = {left};
     keeping.keeper.onDisplayChanged();
     CHECK(keeping.happenedAfter(1000) == "ends. shows left. ");
@@ -171,14 +171,14 @@ TEST_CASE("A screen without a picture is reported once, and tried until there is
     keeping.result = ResultCode::Success;
     CHECK(keeping.happenedAfter(10'000) == "shows left. ");
 
-    // Monitors that are away are nothing that a restart could mend.
+    // When all monitors are off, a restart would not help.
     keeping.result = ResultCode::NoMonitors;
     keeping.keeper.onDisplayChanged();
     CHECK(keeping.happenedAfter(1000) ==
           "ends. Unable to initialize screen capturer! Fatal error while changing display! ");
     keeping.result = ResultCode::Success;
     CHECK(keeping.happenedAfter(10'000) == "shows left. ");
-    // Nor is a failure that has met them on their way.
+    // The same is true when the monitors disappear during an attempt.
     keeping.result = ResultCode::CaptureNotStarted;
     keeping.meanwhile = [&] {
         keeping.result = ResultCode::Success;
@@ -188,7 +188,7 @@ TEST_CASE("A screen without a picture is reported once, and tried until there is
     CHECK(keeping.happenedAfter(1000) == "ends. ");
     CHECK(keeping.happenedAfter(1000) == "shows left. ");
 
-    // Nobody tries while the computer is locked.
+    // There are no attempts while the computer is locked.
     const auto console = WTSGetActiveConsoleSessionId();
     REQUIRE(platform::lockSession(console));
     keeping.result = ResultCode::DuplicationAccessDenied;

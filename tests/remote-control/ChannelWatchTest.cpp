@@ -44,7 +44,7 @@ TEST_CASE("A page that never answers is reported after a minute, one that falls 
     queue.advance(500);
     CHECK(page.monitorLists == 1);
     const int pings = page.pings;
-    // One who answers each ping is never reported.
+    // A technician's page that answers each ping is never reported.
     for (int look = 0; look < 20; ++look) {
         const int before = page.pings;
         queue.advance(5'000);
@@ -59,7 +59,7 @@ TEST_CASE("A page that never answers is reported after a minute, one that falls 
     queue.advance(60'000);
     CHECK(page.failures.size() == 2);
 
-    // While the session is on hold nobody is watched, and afterwards once and not twice.
+    // The watch stops while the session is on hold. After two starts, it still runs only once.
     watch.stop();
     watch.start();
     watch.stop();

@@ -1,4 +1,5 @@
-// Windows that are shown alone, or hidden, in every single picture. Real programs on a real X server.
+// Windows that are hidden from the technician, or shown alone. No picture may show others. With real programs
+// on a real X server.
 
 #include <algorithm>
 #include <atomic>
@@ -23,7 +24,7 @@
 #include "screen/server/IQDMScreenServer.h"
 #include "support/Built.h"
 #include "support/Installation.h"
-#include "support/LogCapture.h"
+#include "support/LogLines.h"
 #include "support/MachineScreen.h"
 #include "support/TestMachine.h"
 #include "tools/capture/WindowChoice.h"
@@ -32,11 +33,11 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Occurs nowhere else on the screen.
+// No other window has this colour.
 constexpr std::uint32_t secret = 0xA01010;
 constexpr auto secretTerminal = "xterm -class Secret -bg '#A01010' -fg '#A01010' -cr '#A01010' ";
 
-// Looks at every pixel of every picture.
+// Checks all pixels of all pictures.
 class Searcher final : public qdmmedialib::IVideoFrameSink {
 public:
     void push(qdmmedialib::IVideoFrame* frame) override {
@@ -65,7 +66,7 @@ public:
     bool shows(int x, int y, std::uint32_t colour) const {
         return Installation::waitFor([&] { return at(x, y) == colour; });
     }
-    // Pictures that were begun after this call.
+    // Waits for pictures that were begun after this call.
     void waitForMore(int more = 2) const {
         const int before = count;
         REQUIRE(Installation::waitFor([&] { return count >= before + more; }));
@@ -80,7 +81,7 @@ private:
     std::vector<std::uint32_t> _pixels;
 };
 
-// The sink gets the pictures for as long as the capturer lives.
+// Starts a capturer that sends its pictures to the sink.
 std::unique_ptr<rc::ScreenCapturer> capture(const rc::CaptureOptions& options, Searcher& sink) {
     auto capturer = std::make_unique<rc::ScreenCapturer>(false, 30, options);
     REQUIRE(capturer->init() == rc::IScreenCapturer::ResultCode::Success);
@@ -94,12 +95,12 @@ void run(const std::string& command) {
     REQUIRE(std::system((command + " > /dev/null 2>&1").c_str()) == 0);
 }
 
-// Ends with the screen.
+// Starts a program that ends with the screen.
 void start(const std::string& command) {
     run(command + " > /dev/null 2>&1 &");
 }
 
-// A program that the given process has started, by default this one.
+// Finds a child process of `parent`, by default of this process.
 pid_t findProcess(const std::string& name, pid_t parent = getpid()) {
     std::FILE* const list = popen(("exec pgrep -f " + name + " -P " + std::to_string(parent)).c_str(), "re");
     pid_t process = 0;
@@ -122,7 +123,7 @@ bool isFilterHookLoaded() {
     return false;
 }
 
-// Hides a window that is away each time that somebody asks for it, and back at once.
+// Hides a window that is invisible whenever a capturer looks for it, and is back immediately.
 class BlinkingWindow final : public IQDMWindowFilter {
 public:
     // IQDMWindowFilter
@@ -143,7 +144,7 @@ private:
 
 } // namespace
 
-TEST_CASE("Nobody ever sees a pixel of a hidden window") {
+TEST_CASE("No picture ever shows a pixel of a hidden window") {
     const TestMachine machine;
     const MachineScreen screen("800x600");
     const auto grabber = GENERATE(QDMGrabber::BitBlt, QDMGrabber::Magnifier, QDMGrabber::MegaGrabber);
@@ -169,22 +170,23 @@ TEST_CASE("Nobody ever sees a pixel of a hidden window") {
         }
         run(moves);
         start(built("tests/HungWindow") + " 300 100 200 200");
-        // Most of it is outside of its shape.
+        // This window has a shape that covers only a small part of its rectangle.
         start("xeyes -geometry 200x200+250+150");
         if (grabber == QDMGrabber::Magnifier) {
             const auto companion = [] { return findProcess("QDMSupportM32"); };
             const pid_t process = companion();
             REQUIRE(process > 1);
-            // One that hangs costs the picture, one that dies does not.
+            // A crash of the companion program does not end the pictures.
             REQUIRE(kill(process, SIGKILL) == 0);
             REQUIRE(Installation::waitFor([&] { return companion() > 1 && companion() != process; }));
         }
-        // A window that is gone can still be seen until the window manager has taken its frame away.
+        // A closed window is visible until the window manager has removed its frame.
         const pid_t manager = findProcess("openbox", findProcess("tools/screen"));
         REQUIRE(manager > 1);
         REQUIRE(Installation::waitFor([&] {
             kill(manager, SIGSTOP);
-            // Stopped while it has the X server for itself, it would stop everybody.
+            // If the window manager has locked the X server when it is stopped, all programs hang. So check
+            // this.
             const bool isServerFree = std::system("timeout 2 xdotool getmouselocation > /dev/null") == 0;
             if (!isServerFree) kill(manager, SIGCONT);
             return isServerFree;
@@ -197,12 +199,12 @@ TEST_CASE("Nobody ever sees a pixel of a hidden window") {
     }
     CHECK(sink.count > 20);
     CHECK(sink.leaks == 0);
-    // What is not hidden is seen, and beneath a hidden window, unless the picture is a copy of the screen.
+    // Other windows are visible, also below a hidden window, unless the picture is a copy of the screen.
     run("xdotool search --class Secret windowmove 50 50");
     CHECK(sink.shows(200, 150, grabber == QDMGrabber::BitBlt ? 0 : 0x204060));
 }
 
-TEST_CASE("A window that was away when somebody asked what to hide is not seen when it is back") {
+TEST_CASE("A hidden window that was closed during the check stays hidden when it is back") {
     const TestMachine machine;
     const MachineScreen screen("800x600");
     const auto grabber = GENERATE(QDMGrabber::BitBlt, QDMGrabber::Magnifier, QDMGrabber::MegaGrabber);
@@ -255,7 +257,7 @@ TEST_CASE("Chosen windows are seen whole and alone, with their menus, in a pictu
     options.hidden = &hidden;
     Searcher sink;
     const auto capturer = capture(options, sink);
-    // There is nothing to show yet.
+    // No chosen window exists yet.
     sink.waitForMore();
     CHECK(sink.at(400, 300) == 0);
 
@@ -272,7 +274,7 @@ TEST_CASE("Chosen windows are seen whole and alone, with their menus, in a pictu
 
     start("xterm -name green -bg '#307030' -geometry 20x5+600+400");
     CHECK(sink.shows(650, 450, 0x307030));
-    // A menu reaches below its terminal.
+    // The menu is longer than its terminal.
     run("xdotool mousemove 650 450 keydown ctrl mousedown 1");
     CHECK(Installation::waitFor([&] { return sink.at(690, 540) != 0; }));
     run("xdotool mousemove 10 590 mouseup 1 keyup ctrl");
@@ -284,7 +286,7 @@ TEST_CASE("Chosen windows are seen whole and alone, with their menus, in a pictu
     CHECK(sink.leaks == 0);
 }
 
-// On one screen at the same time, with all ways to get at the pixels that can hide a window.
+// Tests all ways of capturing that can hide windows, at the same time.
 TEST_CASE("Windows stay hidden and chosen on a screen of another size and on another monitor") {
     const TestMachine machine;
     const MachineScreen screen("800x600");
@@ -293,7 +295,7 @@ TEST_CASE("Windows stay hidden and chosen on a screen of another size and on ano
     start(std::string(secretTerminal) + "-geometry 40x12+100+100");
     waitForWindow("--class Secret");
 
-    // Each captures on a thread of its own, on which it asks its choices.
+    // Each capturer has its own thread, on which it uses these choices.
     struct Road {
         const WindowChoice hidden{"Secret"}, shared{"XTerm"};
         rc::CaptureOptions options = {};
@@ -314,7 +316,7 @@ TEST_CASE("Windows stay hidden and chosen on a screen of another size and on ano
             REQUIRE(Installation::waitFor([&] { return road->sink.size() == size; }));
         }
     };
-    // As the client does when the monitors change, which it learns a little later.
+    // Starts new capturers after a change of the monitors, as the client does.
     const auto beginAnew = [&](std::size_t size) {
         for (const auto& road : roads) {
             road->capturer = capture(road->options, road->sink);
@@ -349,7 +351,7 @@ TEST_CASE("All ways to get at the pixels give the same picture") {
     const MachineScreen screen("800x600");
     start("xterm -bg '#204060' -geometry 40x12+50+50 -e cat");
     start("xlogo -geometry 200x200+300+100");
-    // With a shape of its own.
+    // This window is not a rectangle.
     start("xeyes -geometry 200x100+200+250");
     waitForWindow("--class XTerm");
     waitForWindow("--class XLogo");
@@ -377,7 +379,7 @@ TEST_CASE("On a desktop without composition there is another picture, but none t
     const TestMachine machine;
     const MachineScreen screen("400x300");
     REQUIRE(platform::setSetting("composition", "off"));
-    const LogCapture log;
+    const LogLines log;
     rc::initLogWrapper(common::ILogger::Level::Debug);
     const WindowChoice hidden("Secret");
     const bool isAnythingHidden = GENERATE(false, true);
@@ -424,7 +426,7 @@ TEST_CASE("Without composition, pictures wait for hidden windows to lie still, b
         return isNew;
     };
 
-    // Nobody watches where each window is drawn apart.
+    // When the windows are composed separately, no program needs to watch them.
     REQUIRE(Installation::waitFor(takePicture));
     CHECK(!isFilterHookLoaded());
     REQUIRE(DwmEnableComposition(DWM_EC_DISABLECOMPOSITION) == S_OK);
@@ -433,7 +435,7 @@ TEST_CASE("Without composition, pictures wait for hidden windows to lie still, b
         return isFilterHookLoaded();
     }));
 
-    // A program that was not there when the watch began.
+    // This program starts after the beginning of the watch.
     start(std::string(secretTerminal) + "-geometry 40x12+100+100");
     waitForWindow("--class Secret");
     REQUIRE(Installation::waitFor(takePicture));
@@ -450,20 +452,20 @@ TEST_CASE("Without composition, pictures wait for hidden windows to lie still, b
     }
     CHECK(refused > 0);
     CHECK(taken > 0);
-    // The window manager does one thing after the other: now the hidden window lies still. Others may move.
+    // The window manager works in order, so the hidden window does not move any more. Other windows may.
     start("xterm -bg '#204060' -geometry 40x12+50+300");
     waitForWindow("--class XTerm");
     REQUIRE(Installation::waitFor(takePicture));
     run("xdotool search --class XTerm windowmove --sync 100 300 windowmove --sync 50 300");
     for (int i = 0; i < 10; ++i) CHECK(takePicture());
 
-    // Any window can cover those that are chosen.
+    // All windows can cover the chosen ones, so all are watched.
     CQDMWindows chosen;
     REQUIRE(WindowChoice("XTerm").AddFilteredWindows(chosen));
     REQUIRE(screen->SetCaptureScope({chosen, nullptr}) == QDMSuccess);
     REQUIRE(Installation::waitFor(takePicture));
-    // A busy computer may look again only when the window lies still. Then it moves on, always to another
-    // place: whoever looks now and then does not see that one has been away.
+    // A busy computer may look only after the end of a move. So the window moves on, always to another place,
+    // since two looks would not notice a window that has returned.
     const auto refusesAfterMove = [&](const std::string& window) {
         const char *place = "60 310", *next = "70 320";
         return Installation::waitFor([&] {
@@ -474,7 +476,7 @@ TEST_CASE("Without composition, pictures wait for hidden windows to lie still, b
     };
     CHECK(refusesAfterMove("Secret"));
     CHECK(Installation::waitFor(takePicture));
-    // Also when they have moved away since a picture was refused.
+    // This also works when the windows have moved away after a refused picture.
     CHECK(refusesAfterMove("XTerm"));
     run("xdotool search --class XTerm windowmove --sync 400 300");
     CHECK(Installation::waitFor(takePicture));

@@ -7,7 +7,7 @@
 
 namespace rc {
 
-// Writes down what it is told to play.
+// Writes down the events in place of playing them.
 struct FakeInputServer final : IQDMTerminalInputServer {
     bool Start() override { return true; }
     void Stop() override { log += "stop "; }

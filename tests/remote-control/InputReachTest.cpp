@@ -14,9 +14,9 @@
 #include "support/TestMachine.h"
 
 TEST_CASE("A window of the administrator's in front is out of an ordinary user's reach, their own is not") {
-    // It takes two users.
+    // This test needs two users.
     if (geteuid() != 0) return;
-    // They end with the screen.
+    // The programs end with the screen.
     std::vector<std::unique_ptr<std::FILE, decltype(&pclose)>> programs;
     const auto open = [&](const std::string& user) {
         programs.emplace_back(

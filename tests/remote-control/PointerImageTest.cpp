@@ -26,7 +26,7 @@ TEST_CASE("A turned monitor is shown upright") {
     copyUpright({target.data(), width, 6 / width, width}, {0, 0}, {source.data(), 3, 2, 3}, rotation);
     CHECK(target == upright);
 
-    // Cut where it leaves the target.
+    // The image is cut at the edge of the target.
     std::vector<std::uint32_t> corner(4, 99);
     copyUpright({corner.data(), 2, 2, 2}, {-1, -1}, {source.data(), 3, 2, 3}, DXGI_MODE_ROTATION_IDENTITY);
     CHECK(corner == std::vector<std::uint32_t>{4, 5, 99, 99});
@@ -40,15 +40,15 @@ TEST_CASE("The pointer is drawn in each of its forms, cut at the edge, and leave
     };
     constexpr std::uint32_t grey = 0xFF808080;
     const auto [about, bytes, drawn] = GENERATE_REF(
-        // Two pixels beside each other: one half red, one that is not there.
+        // Two pixels: one is half red, one is transparent.
         Case{{DXGI_OUTDUPL_POINTER_SHAPE_TYPE_COLOR, 2, 1, 8, {}},
              {0, 0, 255, 128, 9, 9, 9, 0},
              {0xFFC04040, grey}},
-        // One that inverts, one that replaces.
+        // The first pixel inverts the screen, the second one replaces it.
         Case{{DXGI_OUTDUPL_POINTER_SHAPE_TYPE_MASKED_COLOR, 2, 1, 8, {}},
              {255, 255, 255, 255, 1, 2, 3, 0},
              {0xFF7F7F7F, 0x00030201}},
-        // Black and inverted.
+        // One pixel is black, one inverts the screen.
         Case{{DXGI_OUTDUPL_POINTER_SHAPE_TYPE_MONOCHROME, 2, 2, 1, {}},
              {0x40, 0x40},
              {0xFF000000, 0xFF7F7F7F}});
@@ -64,13 +64,13 @@ TEST_CASE("The pointer is drawn in each of its forms, cut at the edge, and leave
     CHECK(picture == std::vector<std::uint32_t>(4, grey));
 
     pointer.moveTo({99, 50}, 2);
-    // From a monitor that it has left, and whose thread was slow.
+    // A late report of a monitor that the pointer has left.
     pointer.moveTo({102, 50}, 1);
     pointer.draw(area, {100, 50});
     CHECK(picture == std::vector<std::uint32_t>{drawn[1], grey, grey, grey});
     pointer.remove();
 
-    // Far outside, and with a shape that lies about its size.
+    // The pointer is far outside, and its shape has a wrong size.
     pointer.moveTo({2'000'000'000, -2'000'000'000}, 3);
     pointer.draw(area, {100, 50});
     CHECK(picture == std::vector<std::uint32_t>(4, grey));

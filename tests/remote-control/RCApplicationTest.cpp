@@ -7,7 +7,7 @@
 #include "support/HostPrograms.h"
 #include "support/InputWitness.h"
 #include "support/Installation.h"
-#include "support/LogCapture.h"
+#include "support/LogLines.h"
 #include "support/MachineScreen.h"
 #include "support/TestMachine.h"
 
@@ -36,7 +36,7 @@ TEST_CASE(
         rights.set(obstacle, false);
     say(StartRemoteControlRequest{});
 
-    // Ctrl+V is the one input that the session asks for. Whatever else has come would stand before it.
+    // The session only asks for Ctrl+V. Other input would appear before it.
     const std::string paste = "+37 +55 -55 -37 ";
     const auto pastes = [&](std::chrono::seconds limit = std::chrono::seconds(30)) {
         say(ForcePasteRequest{});
@@ -48,7 +48,7 @@ TEST_CASE(
         });
         return played;
     };
-    // The picture takes a moment.
+    // The first picture takes some time.
     REQUIRE(Installation::waitFor([&] { return pastes(std::chrono::seconds(3)) == paste; }));
     rights.set(Obstacle::QuestionOpen, true);
     say(ForcePasteRequest{});
@@ -58,7 +58,7 @@ TEST_CASE(
     CHECK(pastes(std::chrono::seconds(1)) == "");
     rights.answer(true);
     CHECK(pastes() == paste);
-    // Nor has anything come behind them.
+    // No other input has arrived after it.
     CHECK(witness.next("") == "");
 }
 
@@ -71,7 +71,7 @@ TEST_CASE("While no technician is there, no change of the monitors says that the
     };
     const TestMachine machine;
     const MachineScreen screen("400x300");
-    const LogCapture log;
+    const LogLines log;
     common::JsonFileParams params((machine.folder() / "params.json").wstring(),
                                   common::IParams::AccessLevel::ReadWrite);
     const auto scheduler = common::TaskSchedulerWin::create(std::make_unique<common::Logger>("TaskScheduler"),

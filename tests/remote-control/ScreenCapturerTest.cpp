@@ -31,7 +31,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// What has arrived of a picture: its size, and the pixels that a test asks for.
+// A received picture: its size, and the pixels that a test checks.
 struct Picture {
     int width;
     int height;
@@ -50,7 +50,7 @@ public:
         pictures.put({owned->width, owned->height, {pixels, pixels + owned->width * owned->height}});
     }
 
-    // Pictures may come that are older than what the test has done.
+    // Older pictures may arrive first.
     bool shows(int x, int y, std::uint32_t colour) const {
         return pictures.waitForMatch([&](const Picture& picture) {
             return x < picture.width && y < picture.height && picture.at(x, y) == colour;
@@ -60,7 +60,7 @@ public:
     Inbox<Picture> pictures;
 };
 
-// For a test that looks at many of them.
+// Keeps only the latest picture, for tests with many pictures.
 class LatestPicture final : public qdmmedialib::IVideoFrameSink {
 public:
     void push(qdmmedialib::IVideoFrame* frame) override {
@@ -93,7 +93,7 @@ void run(const std::string& command) {
     REQUIRE(std::system((command + " > /dev/null").c_str()) == 0);
 }
 
-// Covers a place of the screen with a colour.
+// Covers an area of the screen with a colour.
 class Patch {
 public:
     Patch(int x, int y, int width, int height, int colour) {
@@ -124,7 +124,7 @@ HWND findWindow(const std::wstring& className) {
 
 } // namespace
 
-TEST_CASE("The capturer shows a still screen once, its changes, and nothing that nobody wants") {
+TEST_CASE("The capturer shows a still screen once, then its changes, and nothing without a viewer") {
     const TestMachine machine;
     const MachineScreen screen("800x600");
     Observer observer;
@@ -143,7 +143,7 @@ TEST_CASE("The capturer shows a still screen once, its changes, and nothing that
     CHECK(first.width == 800);
     CHECK(first.height == 600);
 
-    // Nothing moves, so nothing more comes until somebody new looks.
+    // On a still screen, no more pictures arrive until a new viewer comes.
     const auto before = sink.pictures.waitFor(100, 700ms).size();
     CHECK(sink.pictures.waitFor(before + 1, 1200ms).size() == before);
     capturer.OnVideoFrameSinkChange(&sink);
@@ -161,7 +161,7 @@ TEST_CASE("The capturer shows a still screen once, its changes, and nothing that
     const Patch unseen(0, 0, 20, 20, 0xA01010);
     CHECK(sink.pictures.waitFor(atPause + 1, 700ms).size() == atPause);
     CHECK(observer.events.values().empty());
-    // And a way to capture that stops working is reported after some seconds.
+    // When capturing stops working, this is reported after some seconds.
     capturer.startCapturing();
     capturer.simulateError();
     CHECK(observer.events.waitFor(1) == std::vector<std::string>{"broken"});
@@ -263,13 +263,13 @@ TEST_CASE("Monitors are shown one by one or together, each change at its place")
     CHECK_FALSE(capturer->selectMonitor(7));
     CHECK(capturer->selectMonitor(2));
     CHECK(capturer->getScreenSharingRects().size() == 2);
-    // What no monitor covers stays black.
+    // Areas without a monitor are black.
     CHECK(sink.pictures.waitForMatch([](const Picture& picture) {
         return picture.width == 800 && picture.height == 600 && picture.at(10, 10) == 0x204060 &&
                picture.at(700, 500) == 0x204060 && picture.at(700, 10) == 0;
     }));
 
-    // Behind the lock nothing is to be seen, and nothing to be captured.
+    // While the computer is locked, nothing can be captured.
     const auto session = platform::processIdentity().session;
     REQUIRE(platform::lockSession(session));
     CHECK(observer.events.waitFor(1) == std::vector<std::string>{"changed"});
@@ -277,7 +277,7 @@ TEST_CASE("Monitors are shown one by one or together, each change at its place")
     CHECK(capturer->init() == ResultCode::DuplicationAccessDenied);
     REQUIRE(platform::unlockSession(session));
 
-    // A monitor that comes or goes ends the capturer too.
+    // The capturer also ends when a monitor is added or removed.
     capturer = std::make_unique<ScreenCapturerDeskDup>(false, 30);
     REQUIRE(capturer->init() == ResultCode::Success);
     capturer->setDelegate(&observer);
@@ -307,7 +307,7 @@ TEST_CASE("A hidden window is black in every picture, wherever it goes") {
         run("xdotool search --class xterm windowmove " + std::to_string(20 + 8 * i) + " 100");
     CHECK(sink.pictures.waitForMatch(
         [](const Picture& picture) { return picture.at(240, 150) == 0 && picture.at(30, 70) != 0; }));
-    // What lies on it is no secret.
+    // A window on top of the hidden one is visible.
     run("xterm -name other -class Other -bg '#10A010' -geometry 20x5+240+100 2> /dev/null &");
     CHECK(sink.pictures.waitForMatch([](const Picture& picture) {
         return picture.at(270, 150) == 0x10A010 && picture.at(200, 150) == 0;
@@ -339,7 +339,7 @@ TEST_CASE("A window that is hidden from now on is gone at once, though nothing c
     capturer.startCapturing();
     capturer.OnVideoFrameSinkChange(&sink);
     const auto shows = [&](std::uint32_t one, std::uint32_t two) {
-        // Sooner than the terminals have a reason to paint.
+        // This must happen before the terminals paint again by themselves.
         return Installation::waitFor(
             [&] {
                 const auto picture = sink.get();
@@ -368,7 +368,7 @@ TEST_CASE("All roads lead to the same picture, with the pointer as the user has 
     LatestPicture first, second, third;
     ScreenCapturerDeskDup duplication(true, 30);
     rc::ScreenCapturer server(true, 30);
-    // Hears of changes, of which a pointer that moves over a still screen is none.
+    // This capturer is notified of changes. A pointer that moves over a still screen is no change.
     rc::CaptureOptions told;
     told.providers = QDMHookProvider | QDMWindowMsgProvider;
     rc::ScreenCapturer listener(true, 30, told);
@@ -379,7 +379,8 @@ TEST_CASE("All roads lead to the same picture, with the pointer as the user has 
         capturer->startCapturing();
         capturer->OnVideoFrameSinkChange(sink);
     }
-    // An arrow on the desktop, a bar in the terminal, and at the edges of a monitor that begins elsewhere.
+    // The pointer is an arrow on the desktop and a bar in the terminal. Also test the edges of a monitor that
+    // does not begin at 0.
     std::vector<std::uint32_t> former;
     for (const auto& [monitor, place] :
          {std::pair(0, "200 200"), std::pair(0, "60 70"), std::pair(1, "250 100"), std::pair(1, "397 297"),
@@ -388,7 +389,7 @@ TEST_CASE("All roads lead to the same picture, with the pointer as the user has 
         duplication.selectMonitor(monitor);
         server.selectMonitor(monitor);
         listener.selectMonitor(monitor);
-        // A hand moves it too, which a jump alone does not tell.
+        // Some small moves follow, since a single jump would not look like a person's hand.
         run("xdotool mousemove " + std::string(place) + " mousemove_relative -- -1 0 mousemove_relative 1 0");
         CHECK(Installation::waitFor([&] {
             const auto one = first.get();
@@ -396,7 +397,8 @@ TEST_CASE("All roads lead to the same picture, with the pointer as the user has 
         }));
         former = first.get();
     }
-    // Who comes later sees it too, though nothing happens. All may have agreed before the hand came to rest.
+    // A later viewer also gets the pointer, although nothing changes. The other viewers may have agreed
+    // before the last move.
     LatestPicture late;
     listener.OnVideoFrameSinkChange(&late);
     CHECK(Installation::waitFor([&] {

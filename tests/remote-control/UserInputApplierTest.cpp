@@ -5,7 +5,7 @@
 #include <limits>
 
 #include "FakeInputServer.h"
-#include "support/LogCapture.h"
+#include "support/LogLines.h"
 #include "support/ManualTaskQueue.h"
 
 using namespace rc;
@@ -72,7 +72,7 @@ TEST_CASE("What the technician does happens at the place that was meant") {
     const Case cases[] = {
         {0, -1, -1, "m0,0,100,200 "},
         {0, 0, 0, "m0,0,500,500 "},
-        // The far edge is the last pixel inside.
+        // 1 is the last pixel of the screen.
         {0, 1, 1, "m0,0,899,799 "},
         {1, 0, 0, "m1,1,500,500 "},
         {2, 0, 0, "m2,1,500,500 "},
@@ -84,7 +84,7 @@ TEST_CASE("What the technician does happens at the place that was meant") {
         {0, none, 0, ""},
         {0, huge, 0, ""},
         {1, 1.01F, 0, ""},
-        // A button that is let go outside is let go all the same.
+        // A button can be released outside of the screen.
         {2, -huge, none, "m2,1,500,500 "},
     };
     for (const auto& [action, x, y, played] : cases) {
@@ -95,7 +95,7 @@ TEST_CASE("What the technician does happens at the place that was meant") {
     CHECK(test.mouse(10, 0, 0, -3) == "m4,0,0,60 ");
     CHECK(test.mouse(10, 0, 0, 0) == "");
 
-    // The place between two monitors is none.
+    // A place between two monitors is refused.
     test.applier.setScreenRects({{0, {0, 0, 100, 100}}, {1, {100, 0, 200, 200}}});
     CHECK(test.mouse(0, -0.5F, 0.5F) == "");
     CHECK(test.mouse(0, 0.5F, 0.5F) == "m0,0,150,150 ");
@@ -104,7 +104,7 @@ TEST_CASE("What the technician does happens at the place that was meant") {
 }
 
 TEST_CASE("A text is typed whole characters at a time, and reaches no log") {
-    const LogCapture log;
+    const LogLines log;
     Test test;
     CHECK(test.character("é") == "k5,0,233,0 k4,0,233,0 ");
     CHECK(test.character("😀 and more") == "k5,0,128512,0 k4,0,128512,0 ");
@@ -130,7 +130,7 @@ TEST_CASE("The technician's hands rest while the customer shows nothing") {
     CHECK(std::exchange(test.server.log, {}) == "release ");
     CHECK(isResting());
     CHECK_FALSE(test.applier.forcePaste());
-    // The logon screen has no picture.
+    // There is no picture of the logon screen, but this works.
     CHECK(test.applier.ApplyCtrlAltDel());
     test.applier.setShown(true);
     CHECK_FALSE(isResting());
@@ -172,7 +172,7 @@ TEST_CASE("What is held is let go when the technician's line is dead, and not wh
     CHECK(std::exchange(test.server.log, {}).find("release") == std::string::npos);
     test.queue.advance(3000);
     CHECK(std::exchange(test.server.log, {}) == "ping ping release ");
-    // And nobody looks any more.
+    // The checks have ended.
     CHECK(test.queue.nextDelay() == -1);
     test.server.isHolding = true;
     test.key(80);

@@ -12,7 +12,7 @@
 TEST_CASE("The whiteboard lies above all windows, and clicks go through it") {
     const TestMachine machine;
     std::unique_ptr<std::FILE, decltype(&pclose)> program(nullptr, &pclose);
-    // The program ends with it.
+    // The program ends with the screen.
     const MachineScreen screen("400x300");
     const auto events = (machine.folder() / "events").string();
     program.reset(popen(

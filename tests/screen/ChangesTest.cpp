@@ -14,7 +14,7 @@
 #include "screen/runtime/LogWriter.h"
 #include "screen/server/IQDMScreenServer.h"
 #include "support/Installation.h"
-#include "support/LogCapture.h"
+#include "support/LogLines.h"
 #include "support/MachineScreen.h"
 #include "support/ScreenReader.h"
 #include "support/ScreenSession.h"
@@ -30,7 +30,7 @@ struct MoveListener final : IQDMMouseUpdateCollector {
     std::atomic<bool> hasMoved = false;
 };
 
-// A viewer of the whole screen with some providers.
+// Watches the whole screen with these providers.
 class Viewer {
 public:
     explicit Viewer(DWORD providers, QDMGrabber grabber = QDMGrabber::BitBlt) {
@@ -38,18 +38,18 @@ public:
         _screen = _server->CreateScreen();
         REQUIRE(_screen->Start(providers, grabber) == QDMSuccess);
         REQUIRE(_screen->SetCaptureScope({QDMGetPrimaryMonitor(), nullptr}) == QDMSuccess);
-        // The first one has all of the screen.
+        // The first picture has changes everywhere.
         CHECK(next().GetBounds() == QDMGetPrimaryMonitor().rect);
     }
 
-    // What is new in the next picture.
+    // The changes of the next picture.
     CQDMRegion_Win32 next() {
         CQDMFrame frame;
         REQUIRE(_screen->GetNextFrame(frame) == QDMSuccess);
         _screen->ReleaseFrame();
         return frame.changes.changed;
     }
-    // All that is new until nothing has been for a while.
+    // All changes until the screen has been still for a while.
     CQDMRegion_Win32 settle() {
         CQDMRegion_Win32 all;
         for (auto end = std::chrono::steady_clock::now() + 500ms; std::chrono::steady_clock::now() < end;
@@ -62,7 +62,7 @@ public:
         return all;
     }
 
-    // Until something is new, or all of a place has been.
+    // waitForAny() waits for a change, and waitFor() until a whole area has changed.
     CQDMRegion_Win32 waitForAny() {
         CQDMRegion_Win32 changes;
         REQUIRE(Installation::waitFor([&] {
@@ -84,7 +84,7 @@ private:
     std::unique_ptr<IQDMScreen> _screen;
 };
 
-// Ticks every second, in a window of some hundred pixels.
+// A clock in a window, which changes every second.
 class Clock {
 public:
     Clock()
@@ -113,7 +113,7 @@ bool covers(const CQDMRegion_Win32& region, const CQDMRect& rect) {
     return missing.IsEmpty();
 }
 
-// Where the clock is, with its frame.
+// The place of the clock with its frame.
 constexpr CQDMRect clockFace(310, 230, 390, 310);
 constexpr CQDMRect aroundClock(290, 190, 420, 340);
 
@@ -133,7 +133,7 @@ TEST_CASE("A picture costs what has changed since the last one") {
     auto& statistics = viewer.screen().GetStat();
     statistics.Enable();
     std::map<std::wstring, std::uint64_t> costs;
-    // A busy screen may need a moment.
+    // A busy screen needs some time.
     REQUIRE(Installation::waitFor([&] {
         statistics.GetAndReset();
         const bool isStill = viewer.settle().IsEmpty();
@@ -142,12 +142,12 @@ TEST_CASE("A picture costs what has changed since the last one") {
     }));
     const auto grabs = costs[L"TotalNumberOfGrabs"], pixels = costs[L"TotalNumberOfPixelsGrabbed"];
     CHECK(isTold == (grabs == 0));
-    // Where fetching all is dear, only the lines that are looked at.
+    // Where it is slow to read the whole screen, only the checked lines are read.
     CHECK(pixels == grabs * 1280 * (isWhole ? 800 : 2));
 
     const Clock clock;
     viewer.waitFor(clockFace);
-    // The window manager has more to do, and no hand moves before the next second.
+    // Wait for the window manager. The hands of the clock don't move before the next second.
     viewer.settle();
     for (int tick = 0; tick < 2; ++tick) {
         const auto bounds = viewer.waitForAny().GetBounds();
@@ -155,7 +155,7 @@ TEST_CASE("A picture costs what has changed since the last one") {
                      << bounds.right << ' ' << bounds.bottom);
         CHECK(covers(CQDMRegion_Win32(aroundClock), bounds));
     }
-    // The old place is as new as the other one.
+    // The old place of the window changes, too.
     clock.move(800, 500);
     viewer.waitFor(clockFace);
     clock.move(300, 200);
@@ -168,7 +168,7 @@ TEST_CASE("A window that has moved is told of, also while the screen keeps windo
     const TestMachine machine;
     const MachineScreen display("800x600");
     Viewer viewer(QDMHookProvider, QDMGrabber::Magnifier);
-    // It has no reason to paint anew.
+    // This terminal does not paint again by itself.
     runOnHost("xterm -class Plain -geometry 40x12+50+50 > /dev/null 2>&1 &");
     runOnHost("xdotool search --sync --onlyvisible --class Plain");
     for (const char* const place : {"300 200", "50 50"}) {
@@ -178,8 +178,8 @@ TEST_CASE("A window that has moved is told of, also while the screen keeps windo
     }
 }
 
-TEST_CASE("Who can't be told of changes has them looked for") {
-    const LogCapture log;
+TEST_CASE("Without notifications, the provider looks for changes") {
+    const LogLines log;
     rc::initLogWrapper(common::ILogger::Level::Debug);
     const TestMachine machine;
     const auto [screen, provider, subscribed, reason] =
@@ -198,10 +198,10 @@ TEST_CASE("Who can't be told of changes has them looked for") {
     QDMSetLogger(nullptr);
 }
 
-TEST_CASE("Programs that speak to people who can't see the screen tell of their changes") {
+TEST_CASE("Programs report their changes through the interface for blind people") {
     const TestMachine machine;
     const MachineScreen display;
-    const LogCapture log;
+    const LogLines log;
     rc::initLogWrapper(common::ILogger::Level::Debug);
     unsetenv("DBUS_SESSION_BUS_ADDRESS");
     {
@@ -224,7 +224,7 @@ TEST_CASE("Programs that speak to people who can't see the screen tell of their 
         runOnHost("xdotool type a");
         return !viewer.next().IsEmpty();
     }));
-    // The pointer too.
+    // Movements of the pointer are reported, too.
     MoveListener listener;
     CQDMProviderManager providers(QDMFindMirrorDriver);
     REQUIRE(providers.SubscribeMouse(listener, QDMAccessibilityHookProvider));
@@ -238,7 +238,7 @@ TEST_CASE("Programs that speak to people who can't see the screen tell of their 
     QDMSetLogger(nullptr);
 }
 
-// Who is told looks for himself where it is, and may have seen it while it was away.
+// A listener reads the position itself, and may have read it while the pointer was away.
 TEST_CASE("A pointer that is back at once has moved all the same") {
     const TestMachine machine;
     const MachineScreen display;
@@ -272,7 +272,7 @@ TEST_CASE("Two pictures differ from the first to the last pixel that does") {
     change(2, 20);
     change(4, 29);
     CHECK((QDMTrimChangedRect(current, previous, all, found) && found == CQDMRect(2, 3, 7, 30)));
-    // Only what was asked for, and nothing outside.
+    // Only the given area is compared.
     CHECK((QDMTrimChangedRect(current, previous, {0, 10, 7, 25}, found) && found == CQDMRect(2, 20, 3, 21)));
     for (const CQDMRect outside :
          {CQDMRect(-1, 0, 7, 30), CQDMRect(0, 0, 8, 30), CQDMRect(0, 0, 7, 31), CQDMRect()}) {
@@ -302,7 +302,7 @@ TEST_CASE("What has moved twice comes from its first place, and what is new stay
     set.AddMove({5, 0, CQDMRegion_Win32()});
     CHECK(set.IsEmpty());
 
-    // From 0 to 20, on to 40, and back.
+    // The area moves from 0 to 20, then to 40, and back.
     set.AddMove({20, 0, region(20, 30)});
     set.AddMove({20, 0, region(40, 50)});
     REQUIRE(set.GetMoves().size() == 2);
@@ -317,7 +317,7 @@ TEST_CASE("What has moved twice comes from its first place, and what is new stay
     CHECK(set.changed.GetRectCount() == 2);
     CHECK(set.GetTotalRegion().GetBounds() == CQDMRect(20, 0, 80, 10));
 
-    // What comes from beyond the edge is new to the picture.
+    // What moves into the picture from outside counts as changed.
     const auto inside = set.InScope({CQDMRect(25, 0, 100, 10), nullptr});
     CHECK(inside.GetTotalRegion().GetBounds() == CQDMRect(0, 0, 55, 10));
     CHECK(inside.changed.GetBounds().left == 0);

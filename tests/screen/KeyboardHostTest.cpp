@@ -14,7 +14,7 @@
 
 namespace {
 
-// Writes down the keys: "+1E " for a press, "-1E " for a release, a character between quotation marks.
+// Writes the keys into a text: "+1E " for a press, "-1E " for a release, and characters in quotes.
 class FakeInjector final : public IQDMKbInjector {
 public:
     explicit FakeInjector(std::string& log) : _log(log) {}
@@ -40,7 +40,7 @@ private:
     std::string& _log;
 };
 
-// Notes what it hears of, and keeps Escape to itself.
+// Writes down all keys, and holds Escape back.
 struct Filter final : IQDMKbPacketFilter {
     explicit Filter(std::string& log) : log(log) {}
     bool HandleKeyEvent(const QDMKeyEvent& event) override {
@@ -166,7 +166,7 @@ TEST_CASE("Each stroke becomes the keys that mean it on the customer's keyboard"
     host.HandlePacket({virtualKey | down, 0x2C << 16});
     CHECK(log == "+2C ");
 
-    // A character stays as it is while Caps Lock is on, and a shortcut too.
+    // Caps Lock does not change characters and shortcuts.
     CustomerHand().tap(66);
     log.clear();
     CQDMKbHost locked(std::make_unique<FakeInjector>(log));
@@ -179,7 +179,7 @@ TEST_CASE("Each stroke becomes the keys that mean it on the customer's keyboard"
     CHECK(log == "+2A +1E -2A -1E +vA2 +1E ");
     CustomerHand().tap(66);
 
-    // A letter is where the customer's layout has it.
+    // The key of a letter depends on the customer's layout.
     runOnHost("setxkbmap de");
     log.clear();
     CQDMKbHost german(std::make_unique<FakeInjector>(log));
@@ -190,7 +190,7 @@ TEST_CASE("Each stroke becomes the keys that mean it on the customer's keyboard"
     CHECK(log == "+15 -15 +E038 +1D +10 -E038 -1D -10 ");
 }
 
-TEST_CASE("Somebody can keep keys from the customer's programs, and hear of each change of the layout") {
+TEST_CASE("A filter can hold keys back, and a listener gets each change of the layout") {
     const TestMachine machine;
     const MachineScreen screen;
     std::string log;
@@ -218,7 +218,7 @@ TEST_CASE("Somebody can keep keys from the customer's programs, and hear of each
     CHECK(listener.hasHeard({L"US/US", L"German/German"}));
     runOnHost("setxkbmap us,us ,dvorak -option grp:menu_toggle");
     CHECK(listener.hasHeard({L"US/US", L"German/German", L"US/US"}));
-    // Changes to the second one.
+    // This key changes to the second layout.
     constexpr int menu = 135;
     CustomerHand().tap(menu);
     CHECK(listener.hasHeard({L"US/US", L"German/German", L"US/US", L"US/United States-Dvorak"}));

@@ -86,7 +86,7 @@ TEST_CASE("A driver that has a copy of the screen gives the pictures and what is
     CHECK(Agent::pixel(*frame.image, 29, 39) == 0x405060);
     CHECK(Agent::pixel(*frame.image, 30, 39) == 0x102030);
 
-    // What a broken one has missed may be anything.
+    // After a failure of the driver, everything may have changed.
     driver.isBroken = true;
     CHECK(next().changes.changed.GetBounds() == CQDMRect(0, 0, 800, 600));
     CHECK(driver.starts == 1);
@@ -98,13 +98,13 @@ TEST_CASE("A driver that has a copy of the screen gives the pictures and what is
         return frame.changes.GetTotalRegion().GetBounds() == CQDMRect(0, 0, 640, 480) && driver.starts == 2;
     }));
 
-    // It knows nothing of windows that nobody is to see.
+    // The driver can't hide windows, so it is not used with a filter.
     NoWindow filter;
     REQUIRE(screen->SetCaptureScope({QDMGetPrimaryMonitor(), &filter}) == QDMSuccess);
     CHECK(Agent::pixel(*next().image, 0, 0) != 0x405060);
 }
 
-TEST_CASE("Who waits for an event hears of the last one too, however fast they come") {
+TEST_CASE("A listener also gets the last of many quick events") {
     std::mutex mutex;
     std::condition_variable changed;
     std::vector<std::chrono::steady_clock::time_point> calls;

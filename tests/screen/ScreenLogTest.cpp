@@ -1,11 +1,11 @@
-// The screen library's own log, and its way into the program's.
+// The log of the screen library, and its connection to the client's log.
 #include <catch2/catch.hpp>
 #include <regex>
 
 #include "screen/runtime/Log.h"
 #include "screen/runtime/LogWriter.h"
 #include "screen/runtime/Runtime.h"
-#include "support/LogCapture.h"
+#include "support/LogLines.h"
 #include "support/TestMachine.h"
 
 namespace {
@@ -40,7 +40,7 @@ private:
 
 } // namespace
 
-TEST_CASE("A line of the screen library tells when, how bad, and who, in the form that is wanted") {
+TEST_CASE("A log line of the screen library has the time, the level and the source in the chosen format") {
     constexpr unsigned both = CQDMLogWriter::WideText | CQDMLogWriter::NarrowText;
     Heard heard, others;
     {
@@ -91,7 +91,7 @@ TEST_CASE("What a writer has accepted is there until it is done, and no longer")
 
 TEST_CASE("The program's log has the library's lines once, and none below its level") {
     const TestMachine machine;
-    const LogCapture log;
+    const LogLines log;
     REQUIRE(QDMInit(L"Application", L"Company", nullptr, 1, 2, 3, 4, 0));
     CHECK(QDMGetIdentity().version.GetView() == L"1.2.3.4");
     CHECK(QDMGetIdentity().shortVersion.GetView() == L"1.2.4");

@@ -1,4 +1,4 @@
-// Pictures of screens whose pixels have only the numbers of their colours.
+// Pictures of screens with a palette.
 #include <catch2/catch.hpp>
 #include <cstring>
 
@@ -35,7 +35,7 @@ TEST_CASE("A screen of few colours comes with its palette, again whenever that h
     std::uint32_t colour = 0;
     CHECK((next(colour) & (CQDMFrame::Recreated | CQDMFrame::PaletteChanged)) ==
           (CQDMFrame::Recreated | CQDMFrame::PaletteChanged));
-    // Each takes a free place in the palette.
+    // Each new colour gets a free place in the palette.
     for (const auto& [name, value] : {std::pair("#C83232", 0xC83232U), std::pair("#32A050", 0x32A050U)}) {
         DWORD flags = 0;
         paint(name);
@@ -89,7 +89,7 @@ TEST_CASE("The screen server knows the desktops, and keeps what it is given") {
     server->SetValuePair(-1, 2);
     CHECK(server->GetValuePair() == 0x2FFFFFFFF);
 
-    // What the program gets that makes its pictures.
+    // The arguments of the program that makes the pictures.
     server->SetSupportProcessArguments(L"one \"text\"", L"", L"another");
     const auto screen = server->CreateScreen();
     DWORD providers = QDMFullscreenUpdatedProvider;

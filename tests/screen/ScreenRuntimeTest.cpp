@@ -1,4 +1,4 @@
-// The screen library's locks and events, and what else it stands on.
+// The locks, events and other basic classes of the screen library.
 #include <catch2/catch.hpp>
 #include <fstream>
 #include <future>
@@ -10,23 +10,23 @@
 #include "screen/runtime/Thread.h"
 #include "support/TestMachine.h"
 
-TEST_CASE("Many may read, or one may write, who then goes first") {
+TEST_CASE("Many threads can read or one can write, and waiting writers go first") {
     CQDMRWLock lock;
     constexpr DWORD one = 1, two = 2, three = 3;
-    // The same thread may take it again, also the other way.
+    // A thread can lock it again, also in the other mode.
     CHECK(lock.AcquireShared(one, 0));
     CHECK(lock.AcquireExclusive(one, 0));
     CHECK(lock.AcquireShared(one, 0));
     CHECK_FALSE(lock.AcquireShared(two, 0));
     CHECK_FALSE(lock.AcquireExclusive(two, 1));
     lock.ReleaseExclusive(one);
-    // Now it is one reader among others.
+    // Now the thread is only a reader.
     CHECK(lock.AcquireShared(two, 0));
     CHECK_FALSE(lock.AcquireExclusive(one, 1));
     CHECK_FALSE(lock.AcquireExclusive(three, 0));
 
     auto writer = std::async(std::launch::async, [&] { return lock.AcquireExclusive(three, INFINITE); });
-    // Once it waits, nobody new reads; who reads already may do so again.
+    // While a writer waits, no new reader gets in, but a reader can lock it again.
     while (lock.AcquireShared(4, 0)) lock.ReleaseShared(4);
     CHECK(lock.AcquireShared(one, 0));
     for (int i = 0; i < 3; ++i) lock.ReleaseShared(one);
@@ -37,7 +37,7 @@ TEST_CASE("Many may read, or one may write, who then goes first") {
     CHECK(lock.AcquireExclusive(one, 0));
 }
 
-TEST_CASE("The light lock keeps writers and readers apart, and forgets who did not want to wait") {
+TEST_CASE("The light lock separates writers and readers, and forgets writers that gave up") {
     CQDMLightRWLock lock;
     CHECK(lock.TryAcquireShared(0));
     CHECK(lock.TryAcquireShared(0));
@@ -71,7 +71,7 @@ TEST_CASE("An event wakes the threads that wait for it") {
     CHECK(arrived.Wait(1) == QDMTimeout);
     go.Set();
     CHECK(arrived.Wait(INFINITE) == QDMSuccess);
-    // For one of them only.
+    // The event has woken up only one thread.
     CHECK(arrived.Wait(0) == QDMTimeout);
     CHECK(go.Wait(0) == QDMSuccess);
     go.Reset();
@@ -79,7 +79,7 @@ TEST_CASE("An event wakes the threads that wait for it") {
     CHECK(thread.Wait(INFINITE) == QDMSuccess);
 }
 
-TEST_CASE("Numbers that nobody else has, as names") {
+TEST_CASE("Names from unique numbers") {
     CHECK(CQDMGuid().ToText() == "00000000-0000-0000-0000-000000000000");
     auto guid = CQDMGuid::Create();
     CHECK_FALSE(guid.IsNull());

@@ -1,4 +1,4 @@
-// The screen library's own texts and lists.
+// The text and list classes of the screen library.
 #include <catch2/catch.hpp>
 #include <clocale>
 #include <string>
@@ -34,7 +34,7 @@ TEST_CASE("A text shares its buffer until it changes, and leaves room for more")
     text.BufAppend(text.GetView());
     CHECK(text.GetView() == "oneone");
     CHECK(copy.GetView() == "one");
-    // A part of itself, and more of it than there is room for.
+    // Append parts of the text to itself. The second one needs more memory.
     text.BufAppend(text.GetView().substr(1));
     text.BufAppend(text.GetView());
     CHECK(text.GetView() == "oneoneneoneoneoneneone");
@@ -63,7 +63,7 @@ TEST_CASE("A text shares its buffer until it changes, and leaves room for more")
     CHECK(written.GetView() == "ab");
 }
 
-TEST_CASE("Texts are formatted alike for everybody, and whoever lacks room learns how much it takes") {
+TEST_CASE("Texts have the same format in every language, and a short buffer gets the needed size") {
     std::setlocale(LC_ALL, "");
     CHECK(formatted("%s|%5s|%-5s|%.2s|%c", "a", "b", "c", "long", 'd') == "a|    b|c    |lo|d");
     CHECK(formatted("%s", static_cast<const char*>(nullptr)).empty());

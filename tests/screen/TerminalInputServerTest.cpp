@@ -22,10 +22,10 @@ namespace {
 using Mouse = CQDMMouseEventArgs;
 
 constexpr int keyA = 65, shift = 80, backspace = 35;
-// Of these and the left button.
+// The events when these keys and the left button are released.
 const std::string released = "-b1 -22 -50 ";
 
-// A technician at the server, with keys by their transport numbers.
+// Plays the technician's mouse and keyboard. The keys have the numbers of the protocol.
 struct Technician {
     const std::unique_ptr<IQDMTerminalInputServer> server = CreateTerminalInputServer();
 
@@ -79,7 +79,7 @@ TEST_CASE("Whatever ends the control, nothing stays pressed") {
     CHECK(witness.next(released) == released);
     holdAll();
     server.Stop();
-    // Without waiting for its end.
+    // Start again without waiting for the end.
     CHECK(server.Start());
     CHECK(witness.next(released) == released);
     holdAll();
@@ -134,7 +134,7 @@ TEST_CASE("The customer's own hand wins, and finds nothing pressed") {
     technician.mouse(Mouse::Press, Mouse::Left);
     CHECK(witness.next("+50 m +b1 ") == "+50 m +b1 ");
 
-    // A wheel that is not turned does nothing.
+    // Asks whether input is refused, with a wheel event that changes nothing.
     const auto isRefused = [&] { return technician.mouse(Mouse::Wheel, 0, 0, 0) == QDMLocallyOverridden; };
     const auto start = std::chrono::steady_clock::now();
     customer.moveMouse(50, 0);
@@ -144,7 +144,7 @@ TEST_CASE("The customer's own hand wins, and finds nothing pressed") {
     CHECK(technician.mouse(Mouse::Move, 0) == QDMLocallyOverridden);
     CHECK(technician.key(keyA, true) == QDMLocallyOverridden);
     CHECK(technician.mouse(Mouse::Press, Mouse::Right) == QDMLocallyOverridden);
-    // The pointer stays where the customer has it.
+    // The pointer stays at the customer's place.
     CHECK(technician.mouse(Mouse::Release, Mouse::Left, 300, 300) == QDMLocallyOverridden);
 
     while (isRefused()) std::this_thread::sleep_for(std::chrono::milliseconds(10));
@@ -157,7 +157,7 @@ TEST_CASE("The customer's own hand wins, and finds nothing pressed") {
     technician.server->SetLocalInputPriority(false);
     CHECK(technician.key(keyA, true) == QDMSuccess);
 
-    // The customer's mouse can be switched off, and ours goes on.
+    // When the customer's mouse is off, the technician's still works.
     const auto isMovable = [&] {
         const auto before = pointer();
         customer.moveMouse(5, 5);
@@ -239,17 +239,17 @@ TEST_CASE("The mouse does what is meant, on this customer's computer") {
         CHECK(pointer() == "x:" + std::to_string(x) + " y:" + std::to_string(y) + "\n");
     }
 
-    // Half a notch each.
+    // Each event is half a notch.
     for (const int turn : {60, 60, 60, 60, 60, -60, -60}) technician.mouse(Mouse::Wheel, 0, 0, turn);
     CHECK(witness.next("+b4 -b4 +b4 -b4 +b5 -b5 ") == "+b4 -b4 +b4 -b4 +b5 -b5 ");
 
-    // A left-handed customer has exchanged the buttons.
+    // For a left-handed customer, the buttons are exchanged.
     runOnHost("xmodmap -e 'pointer = 3 2 1' 2> /dev/null");
     technician.mouse(Mouse::Press, Mouse::Left);
     technician.mouse(Mouse::Release, Mouse::Left);
     CHECK(witness.next("m +b3 m -b3 ") == "m +b3 m -b3 ");
     runOnHost("xmodmap -e 'pointer = 1 2 3' 2> /dev/null");
-    // Or only those of the own mouse, which has nothing to do with ours.
+    // Here only the buttons of the customer's own mouse are exchanged. The technician's stay.
     runOnHost("xinput set-button-map 'Xvfb mouse' 3 2 1");
     technician.server->SetLocalInputPriority(false);
     CustomerHand().moveMouse(1, 1);
@@ -257,7 +257,7 @@ TEST_CASE("The mouse does what is meant, on this customer's computer") {
     technician.mouse(Mouse::Release, Mouse::Left);
     CHECK(witness.next("m +b1 m -b1 ") == "m +b1 m -b1 ");
 
-    // Nothing reaches the windows behind the logon screen.
+    // While the computer is locked, the windows get no events.
     const auto session = platform::processIdentity().session;
     // The server looks for another desktop at most every 5 ms.
     constexpr auto longerThanThat = std::chrono::milliseconds(50);
@@ -282,7 +282,7 @@ TEST_CASE("A backlog loses moves that another one follows, and nothing else") {
     InputWitness witness(machine.folder());
     const Technician technician;
     REQUIRE(technician.server->Start());
-    // Characters without a key take time, while the others gather.
+    // Characters without a key take time, so other events collect meanwhile.
     for (int character = 0x4E00; character < 0x4E20; ++character) technician.type(character);
     witness.next("+8 ");
     for (int x = 0; x < 10'000; ++x) technician.mouse(Mouse::Move, 0, x % 1000, 10);

@@ -39,7 +39,7 @@ void press(IQDMTerminalInputServer& server, std::initializer_list<int> keys) {
     }
 }
 
-// The editor writes down what it has.
+// Makes the editor save its text.
 void finish(IQDMTerminalInputServer& server, Editor::Kind kind) {
     constexpr int enter = 56, ctrl = 98, s = 66;
     if (kind == Editor::Kind::Xterm) {
@@ -64,7 +64,7 @@ TEST_CASE("Text arrives as it was typed, whatever the customer's keyboard writes
         {Editor::Kind::FeatherPad, "us", false},
         {Editor::Kind::FeatherPad, "de", true},
         {Editor::Kind::FeatherPad, "ru,us", false},
-        // The customer has changed to the second one.
+        // The customer uses the second layout.
         {Editor::Kind::Xterm, "us,ru -option grp:menu_toggle", false},
         {Editor::Kind::FeatherPad, "us,ru -option grp:menu_toggle", true},
     }));
@@ -87,18 +87,18 @@ TEST_CASE("Text arrives as it was typed, whatever the customer's keyboard writes
 
     const std::string text = "Aß€漢é😀z, \"Naïve\" {x|y} @ ~100% Привет", shifted = "好？！Éa";
     type(*server, text);
-    // An input method writes them while the technician holds Shift.
+    // An input method sends these characters while the technician holds Shift.
     constexpr int leftShift = 80;
     hold(*server, leftShift, true);
     type(*server, shifted);
     hold(*server, leftShift, false);
     finish(*server, kind);
     CHECK(editor.text(text + shifted + "\n") == text + shifted + "\n");
-    // The customer finds the keyboard as it was.
+    // The customer's keyboard has its old state again.
     CHECK(Installation::waitFor([&] { return keyboard() == before; }, std::chrono::seconds(10)));
 }
 
-TEST_CASE("Keys that are sent by their place follow Caps Lock, whoever has switched it on") {
+TEST_CASE("Keys that are sent by their place follow Caps Lock") {
     const auto kind = GENERATE(Editor::Kind::Xterm, Editor::Kind::FeatherPad);
     const bool isTechnicians = GENERATE(false, true);
     INFO(isTechnicians);

@@ -33,7 +33,7 @@ void set(const wchar_t* key, const wchar_t* name, DWORD value) {
     RegSetValueExW(opened.get(), name, 0, REG_DWORD, reinterpret_cast<const BYTE*>(&value), sizeof value);
 }
 
-// All that makes up the user's desktop, as other programs see it.
+// The settings of the user's desktop, as other programs see them.
 std::string desktop() {
     std::string all = platform::setting("wallpaper") + "|" + platform::setting("composition") + "|" +
                       outputOf("xset q | grep -A2 'Screen Saver'");
@@ -66,7 +66,7 @@ TEST_CASE("Visual effects come back as they were, even those of a killed process
     std::ofstream{picture};
     REQUIRE(platform::setSetting("wallpaper", picture));
     runOnHost("xset s 432 60");
-    // One that is off already, one that is on, and others that the user has never set.
+    // One effect is off, one is on, and the user has never set the others.
     CHECK(SystemParametersInfoW(0x1013, 0, nullptr, 0));
     set(values[0].key, values[0].name, 1);
     set(values[2].key, values[2].name, 1);
@@ -80,13 +80,13 @@ TEST_CASE("Visual effects come back as they were, even those of a killed process
         CHECK(without.substr(0, 5) == "|off|");
         CHECK(without.find("timeout:  0") != std::string::npos);
         CHECK(without.substr(without.size() - 20) == "00000000000000|00010");
-        // Once more, and in the midst of it somebody else.
+        // Apply the settings again, and by a second controller at the same time.
         controller.Apply(QDMAllVisualEffects);
         const CQDMVisualEffectController other;
         other.Apply(QDMAllVisualEffects);
         other.Undo(QDMAllVisualEffects);
         CHECK(desktop() == without);
-        // Each by itself.
+        // Undo each group separately.
         controller.Undo(QDMDesktopSettings);
         controller.Undo(QDMWindowAnimation);
         CHECK(desktop().find("timeout:  432") != std::string::npos);
@@ -110,7 +110,7 @@ TEST_CASE("Visual effects come back as they were, even those of a killed process
     }
     CHECK(desktop() == before);
 
-    // What the user chooses meanwhile stays.
+    // A new choice of the user stays.
     const auto other = (machine.folder() / "forest.png").string();
     std::ofstream{other};
     {
@@ -118,7 +118,7 @@ TEST_CASE("Visual effects come back as they were, even those of a killed process
         controller.Apply(QDMWallpaper);
         CHECK(platform::setting("wallpaper").empty());
         REQUIRE(platform::setSetting("wallpaper", other));
-        // It can be switched off like the first one.
+        // The new wallpaper can be switched off, too.
         controller.Apply(QDMWallpaper);
         CHECK(platform::setting("wallpaper").empty());
         controller.Undo(QDMWallpaper);

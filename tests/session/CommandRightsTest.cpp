@@ -11,7 +11,7 @@
 #include "session/SystemInfo.h"
 #include "session/TestSession.h"
 #include "session/UiController.h"
-#include "support/LogCapture.h"
+#include "support/LogLines.h"
 
 using namespace consent;
 using namespace servicemessages;
@@ -139,7 +139,7 @@ TEST_CASE(
         if (name == "NONE" || free.count(name.substr(name.rfind('_') + 1))) return true;
         Builder builder;
         const auto message = create(builder);
-        const LogCapture log;
+        const LogLines log;
         test.receive(message);
         return !log.find("the customer does not allow it now").empty();
     };

@@ -6,7 +6,7 @@
 #include "common/Folders.h"
 #include "common/params/ComputerParams.h"
 #include "common/params/Parameters.h"
-#include "support/LogCapture.h"
+#include "support/LogLines.h"
 #include "system/CrashHandler.h"
 
 using solvane::service::CrashCollector;
@@ -21,7 +21,7 @@ void crash(const std::string& name) {
 }
 
 std::string countOf(common::IParams& params, bool isNewProcess) {
-    const LogCapture log;
+    const LogLines log;
     CrashCollector collector(params);
     if (isNewProcess) collector.loadCrashCount();
     collector.sendCrashCount();

@@ -4,7 +4,7 @@
 #include <catch2/catch.hpp>
 
 #include "session/TestSession.h"
-#include "support/LogCapture.h"
+#include "support/LogLines.h"
 
 using namespace servicemessages;
 using namespace testsession;
@@ -39,7 +39,7 @@ private:
 } // namespace
 
 TEST_CASE("The technician's commands are answered in the chat") {
-    const LogCapture log;
+    const LogLines log;
     DiagnosedSession test;
     test.values.setValue(param::DeviceToken, "geheim");
     const std::pair<const char*, std::vector<std::string>> lines[] = {

@@ -6,7 +6,7 @@
 
 #include "common/params/Parameters.h"
 #include "session/TestSession.h"
-#include "support/LogCapture.h"
+#include "support/LogLines.h"
 
 using namespace testsession;
 using Change = common::SessionChangeEvent;
@@ -30,7 +30,7 @@ struct AwayUser : TestSession {
             std::make_shared<common::events::LogonSessionChangeEvent>(change));
     }
 
-    const LogCapture log;
+    const LogLines log;
     std::optional<LoginController> controller;
 };
 

@@ -6,7 +6,7 @@
 
 #include "session/TestSession.h"
 #include "session/UiController.h"
-#include "support/LogCapture.h"
+#include "support/LogLines.h"
 
 using namespace servicemessages;
 using namespace testsession;
@@ -583,7 +583,7 @@ TEST_CASE("A question that is asked anew takes the former one's place, and only 
 }
 
 TEST_CASE("Reports about the computer go out only while a technician helps") {
-    const LogCapture log;
+    const LogLines log;
     TestSession test;
     const auto report = [&] {
         const auto before = test.countSent(ClientPayload::CustomerStatusPayload);

@@ -9,7 +9,7 @@
 
 namespace {
 
-// What a shell command prints, errors too.
+// Returns the output of a shell command, with its errors.
 std::string run(const std::string& command) {
     std::FILE* const pipe = popen(("{ " + command + "\n} 2>&1").c_str(), "r");
     REQUIRE(pipe);
@@ -24,7 +24,7 @@ std::string curl(const std::string& arguments) {
                arguments);
 }
 
-// Runs a client in Python, which knows WebSockets from their standard only.
+// Runs a client in Python that only knows the standard of WebSockets.
 std::string play(const StandIn& service, const std::string& script) {
     const std::string prelude = R"(
 import json, os, socket, struct, sys
@@ -89,14 +89,14 @@ TEST_CASE("Downloads have the name, the size and the bytes that were asked for")
     CHECK(curl(service.url() + "/download/x?size=much") == "Ask for /download/NAME?size=BYTES.\n");
 }
 
-TEST_CASE("Log batches arrive as they were sent, from who has the key") {
+TEST_CASE("Log batches with the right key arrive as they were sent") {
     const StandIn service;
     const auto post = [&](const std::string& key, const std::string& body) {
         return curl("--write-out %{http_code} --output /dev/null --header 'Authorization: API-KEY " + key +
                     "' --data-binary '" + body + "' " + service.url() + "/api/sendEventsV2");
     };
     const std::string key = deployment::monitoringApiKey;
-    // What a parser would change: a long number, a member that comes twice, an escaped line break.
+    // A parser would change these texts: a long number, a repeated member, an escaped line break.
     const std::string first = R"({"n": 12345678901234567890.10, "n": 1, "m": {"events": [{}]}})";
     const std::string second = R"({"message": "}\n]"})";
     CHECK(post(key, R"({"Records": {"x": [{}], "events": [)" + first + ",\n" + second +
@@ -176,7 +176,7 @@ cut
 
 TEST_CASE("The service can be told to answer anything, late, or not to take connections") {
     const StandIn service(StandIn::Security::None);
-    // The connection stays open after a refusal, also when a link was asked for.
+    // The connection stays open after a refusal, also when the client wanted a WebSocket.
     CHECK(play(service, R"(
 client = connect()
 tell("answer 403")
@@ -254,8 +254,8 @@ TEST_CASE("No client can bring the service down") {
               built("authority/authority.crt") + " -connect " + address)
               .find("This is no HTTP request.") != std::string::npos);
     CHECK(curl("http://" + address + "/nothing") == "This port speaks TLS.\n");
-    // Garbage before, in and after TLS, clients that stop in the middle or never begin, and a thousand at
-    // once.
+    // Sends garbage before, in and after TLS. Some clients stop in the middle, some send nothing, and a
+    // thousand connect at once.
     CHECK(play(service, R"(
 import ssl
 context = ssl._create_unverified_context()

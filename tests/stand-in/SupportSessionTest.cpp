@@ -1,4 +1,4 @@
-// Support sessions at the service, with a client that knows nothing but the numbers of the protocol.
+// Support sessions with a client that only knows the numbers of the protocol.
 
 #include <catch2/catch.hpp>
 #include <cstdio>
@@ -8,7 +8,7 @@
 
 namespace {
 
-// Plays a client, and returns what it prints, errors too. The service can be restarted: "start()" does it.
+// Plays a client, and returns its output with the errors. "start()" restarts the servers.
 std::string play(const std::string& script) {
     const std::string prelude = R"(
 import os, subprocess, sys, tempfile

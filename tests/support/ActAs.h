@@ -4,7 +4,7 @@
 #include "securitybaseapi.h"
 #include "windows.h"
 
-// Until it goes, this thread acts as somebody else.
+// While this object exists, its thread runs as another account.
 class ActAs {
 public:
     explicit ActAs(const platform::Identity& identity) {

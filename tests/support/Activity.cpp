@@ -13,7 +13,7 @@ namespace fs = std::filesystem;
 namespace {
 
 struct Usage {
-    // A thread that goes to sleep wakes up again.
+    // How often the thread went to sleep. It woke up as often.
     std::int64_t sleeps = 0;
     std::int64_t nanoseconds = 0;
 };
@@ -23,7 +23,7 @@ std::string contents(const fs::path& path) {
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
-// Of a process or a thread.
+// The name of a process or thread.
 std::string nameOf(const fs::path& task) {
     auto name = contents(task / "comm");
     if (!name.empty()) name.pop_back();
@@ -40,7 +40,7 @@ Usage usageOf(const fs::path& thread) {
     return usage;
 }
 
-// The client's programs and the system's end with ".exe", those of a test don't.
+// The names of the client's programs end with ".exe".
 std::map<std::string, Usage> takeUsage(const std::set<std::string>& others) {
     const auto machine = std::string("MACHINE_DIR=") + std::getenv("MACHINE_DIR") + '\0';
     std::map<std::string, Usage> all;
@@ -48,7 +48,7 @@ std::map<std::string, Usage> takeUsage(const std::set<std::string>& others) {
     for (const auto& process : fs::directory_iterator("/proc")) {
         auto program = fs::read_symlink(process.path() / "exe", ended).filename();
         if (program.extension() != ".exe") {
-            // A script has its interpreter's file.
+            // For a script, this is the interpreter.
             program = nameOf(process.path());
             if (others.count(program) == 0) continue;
         }

@@ -5,22 +5,22 @@
 #include <set>
 #include <string>
 
-// What the client's processes on this machine do in a while in which nothing happens to them.
+// Measures the client's processes on this machine while nothing happens.
 struct Activity {
     struct Share {
-        // How often it has woken up in a second.
+        // How often a thread wakes up in a second.
         double wakeUps = 0;
-        // How much of one core it has taken.
+        // The share of a core that it needs.
         double corePercent = 0;
     };
-    // By program, process and thread; only those that woke up.
+    // By program, process and thread. Threads that never woke up are left out.
     std::map<std::string, Share> threads;
 
-    // Of all threads, or of a program's.
+    // Of all threads, or of those of one program.
     Share total(const std::string& program = {}) const;
     // A line for each thread.
     std::string description() const;
 };
 
-// Also of other programs that the test has started on the machine, by their names.
+// `others` are the names of further programs that the test has started.
 Activity watchActivity(std::chrono::seconds duration, const std::set<std::string>& others = {});

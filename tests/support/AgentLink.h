@@ -16,7 +16,7 @@
 #include "support/ServerProcess.h"
 #include "support/TestPlatform.h"
 
-// A scheduler for which pauses are shorter by a factor, or nothing at all with 0.
+// Makes all pauses shorter by a factor. With 0, there are no pauses.
 class HastyScheduler final : public common::ITaskScheduler {
 public:
     HastyScheduler(common::ITaskScheduler& scheduler, std::int64_t haste)
@@ -64,7 +64,8 @@ private:
     const std::int64_t _haste;
 };
 
-// The link of an agent in the test's own process, without the agent around it. It really goes to servers.
+// The agent's link to the servers, in the process of the test and without the rest of the agent. It connects
+// to real servers.
 class AgentLink {
     struct NoTray final : solvane::unattended::IUserInterfaceController {
         bool send(const interprocess::ipcmessages::IpcMessage&) override { return true; }
@@ -72,7 +73,7 @@ class AgentLink {
     };
 
 public:
-    // How much shorter the pauses are that the agent makes, and those between its connections.
+    // How much shorter the agent's pauses are, and the pauses between its connections.
     explicit AgentLink(std::int64_t haste = 1, std::int64_t connectionHaste = 1)
         : _own(platform.scheduler(), haste), _connections(platform.scheduler(), connectionHaste) {
         trustAuthority();

@@ -5,8 +5,9 @@
 #include <string>
 #include <vector>
 
-// How long the client took to answer each line of the chat, in milliseconds, as the stand-in's output has it.
-// It answers commands such as "/diag help" from its main thread, on which everything else waits, too.
+// Reads from the output of the servers how long the client took to answer each line of the chat, in
+// milliseconds. The client answers commands such as "/diag help" on its main thread, so the times show how
+// busy that thread is.
 inline std::vector<double> answerTimes(const std::string& output) {
     std::vector<double> times;
     double asked = -1;

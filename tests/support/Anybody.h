@@ -4,7 +4,7 @@
 
 #include "windef.h"
 
-// For a local socket of the test's own, at whose other end any program may be.
+// Lets a local socket accept every program.
 inline std::string anybody(DWORD) {
     return {};
 }

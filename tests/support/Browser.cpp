@@ -28,7 +28,8 @@ std::string quoted(const std::string& text) {
     return toText(Value(rapidjson::StringRef(text.data(), text.size())));
 }
 
-// Sends a command of the WebDriver protocol and returns the value of the answer. No body makes it a question.
+// Sends a command of the WebDriver protocol, and returns the value of the answer. Without a body, it is a GET
+// request.
 rapidjson::Document call(const std::string& url, const std::string& body, const char* method = nullptr) {
     const std::unique_ptr<CURL, decltype(&curl_easy_cleanup)> request(curl_easy_init(), &curl_easy_cleanup);
     std::string answer;
@@ -62,7 +63,8 @@ rapidjson::Document call(const std::string& url, const std::string& body, const 
 constexpr char downloadsName[] = "downloads";
 
 std::string startSession(const ServerProcess& driver, int width, int height, bool hasDisplay) {
-    // The browser ends with the driver, even with one that is killed, and leaves nothing behind elsewhere.
+    // The browser ends with the driver, even when the driver is killed, and keeps all its files in this
+    // folder.
     const auto options =
         R"({"capabilities": {"alwaysMatch": {
         "goog:loggingPrefs": {"browser": "ALL"},
@@ -90,7 +92,7 @@ Browser::~Browser() {
     try {
         call(_session, {}, "DELETE");
     } catch (const std::exception&) {
-        // It has ended already.
+        // The browser has already ended.
     }
 }
 
@@ -124,7 +126,7 @@ std::string Browser::waitFor(const std::string& expression) const {
 }
 
 std::string Browser::find(const std::string& selector, const std::string& text) const {
-    // The driver would click on what is half hidden at the edge of a list, and hit something else.
+    // If the element is only half visible, the driver may click on another one.
     const auto element =
         waitFor("[...document.querySelectorAll(" + quoted(selector) +
                 ")].find(element => element.checkVisibility() && element.innerText.includes(" + quoted(text) +
@@ -140,7 +142,7 @@ void Browser::click(const std::string& selector, const std::string& text) const 
             call(find(selector, text) + "/click", "{}");
             return;
         } catch (const std::runtime_error& error) {
-            // The page has put another one in its place meanwhile.
+            // The page has replaced the element meanwhile.
             if (std::string(error.what()).find("stale element") == std::string::npos) throw;
         }
     }
@@ -165,7 +167,7 @@ std::string Browser::log() const {
 
 std::filesystem::path Browser::download(const std::string& name) const {
     const auto file = _driver.folder() / downloadsName / name;
-    // It gets its name when it is whole.
+    // The browser gives the file this name when the download is complete.
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
     while (!std::filesystem::exists(file)) {
         if (std::chrono::steady_clock::now() > end)

@@ -4,15 +4,14 @@
 
 #include "support/ServerProcess.h"
 
-// Debian's Chromium, without a window of its own, as a test's eyes and hands. It takes some seconds to start:
-// play many steps in one.
+// Controls Debian's Chromium, by default without a window. Its start takes some seconds, so test many steps
+// with one browser.
 //
-// An element is named by a CSS selector and, if that isn't enough, by a text that it contains. Whatever is
-// asked for one waits until it is there and can be seen, and throws when that takes longer than half a
-// minute.
+// An element is named by a CSS selector and, if necessary, by a text that it contains. All functions wait
+// until the element is visible, and throw after half a minute.
 class Browser {
 public:
-    // On an X display it has a window, and what happens there is real.
+    // On an X display, the browser has a window.
     explicit Browser(int width = 1280, int height = 800, const std::string& display = {});
     ~Browser();
     Browser(const Browser&) = delete;
@@ -21,18 +20,18 @@ public:
     void open(const std::string& url) const;
     void resize(int width, int height) const;
 
-    // With a real mouse and real keys, as far as the page can tell. "\n" is the return key.
+    // For the page, these are real events of mouse and keyboard. "\n" is the return key.
     void click(const std::string& selector, const std::string& text = {}) const;
     void type(const std::string& selector, const std::string& keys) const;
-    // As it can be read.
+    // The visible text.
     std::string text(const std::string& selector) const;
 
     // Waits until the JavaScript expression is neither false nor an exception, and returns its value as JSON.
     std::string waitFor(const std::string& expression) const;
 
-    // Everything that the page has logged since the last call: errors of scripts, files that are missing.
+    // All log messages of the page since the last call, such as errors of scripts and missing files.
     std::string log() const;
-    // A file that the page has given to save, once it is whole.
+    // Waits for a file that the page saves, and returns its path.
     std::filesystem::path download(const std::string& name) const;
 
     // As a PNG file.

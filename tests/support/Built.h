@@ -2,6 +2,6 @@
 
 #include <string>
 
-// What the build has made, by its place in the build's folder: built("tools/machine"). It is found from where
-// this program lies, so that no checkout has a path of its own in what it compiles.
+// Returns the path of a file in the build's folder: built("tools/machine"). The path is relative to this
+// program, so that programs contain no path of a checkout.
 std::string built(const std::string& place);

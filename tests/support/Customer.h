@@ -7,7 +7,7 @@
 
 #include "support/Built.h"
 
-// The customer in front of the user interface that runs on this machine: see tools/Customer.cpp.
+// Plays the customer in front of the client's windows on this machine, see tools/Customer.cpp.
 namespace customer {
 
 // The windows of a session, or the tray of an agent.
@@ -17,7 +17,8 @@ inline std::string program(Place place) {
     return built("tools/customer") + (place == Place::Tray ? " --tray " : " ");
 }
 
-// Says what is there to see so far, a line each, or does something: "say Hello!", "allow", "pause".
+// Runs a command such as "say Hello!", "allow" or "pause". "look" returns all texts that the customer has
+// seen.
 inline std::string play(const std::string& command, Place place = Place::Windows) {
     std::string output;
     std::FILE* const pipe = popen((program(place) + command + " 2>&1").c_str(), "r");
@@ -27,7 +28,7 @@ inline std::string play(const std::string& command, Place place = Place::Windows
     return output;
 }
 
-// Whether a text comes in sight in time.
+// Waits until the customer sees the text. Returns false after a minute.
 inline bool sees(const std::string& text, Place place = Place::Windows) {
     return std::system((program(place) + "wait '" + text + "' 60").c_str()) == 0;
 }

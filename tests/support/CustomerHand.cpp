@@ -43,7 +43,7 @@ void CustomerHand::click() const {
     fake(XCB_INPUT_DEVICE_BUTTON_RELEASE, 1, _mouse);
 }
 
-// XCB has no request for this one, which is longer than the others.
+// XCB has no function for this request, so write its bytes here.
 void CustomerHand::moveMouse(int x, int y) const {
     struct {
         xcb_test_fake_input_request_t request;
@@ -58,7 +58,7 @@ void CustomerHand::moveMouse(int x, int y) const {
     move.valuators.num_valuators = 2;
     move.valuators.valuators[0] = x;
     move.valuators.valuators[1] = y;
-    // The first two are the library's own.
+    // XCB uses the first two parts itself.
     iovec parts[4]{};
     parts[2] = {&move, sizeof move};
     const xcb_protocol_request_t request{1, &xcb_test_id, XCB_TEST_FAKE_INPUT, 1};

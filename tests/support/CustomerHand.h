@@ -2,17 +2,17 @@
 
 #include "platform/desktop/InputDevices.h"
 
-// The customer at their own mouse and keyboard. What xdotool does counts as a technician's.
+// Plays the customer's own mouse and keyboard. For the client, events of xdotool are the technician's.
 class CustomerHand {
 public:
     CustomerHand();
 
-    // By the X server's number for the key.
+    // The keys have the numbers of the X server.
     void press(xcb_keycode_t key) const;
     void release(xcb_keycode_t key) const;
     void tap(xcb_keycode_t key) const;
     void click() const;
-    // By so many pixels.
+    // Moves the mouse by this number of pixels.
     void moveMouse(int x, int y) const;
 
 private:

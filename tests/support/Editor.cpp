@@ -16,8 +16,9 @@ std::FILE* start(Editor::Kind kind, const std::filesystem::path& file) {
                                    name + "'"
                              : "env HOME=" + file.parent_path().string() +
                                    " QT_QPA_PLATFORM=xcb featherpad --standalone " + name;
-    // It ends with the pipe. The system's plain shell now and then waits for ever for a program that has
-    // ended; and a terminal that is just ending may hang at a signal that it can hear.
+    // The program ends when this pipe is closed. It needs bash, since the system's default shell sometimes
+    // waits forever for an ended program. It is killed with signal 9, since a terminal may hang at other
+    // signals.
     std::FILE* const shell = popen("exec bash 2> /dev/null", "we");
     std::fprintf(shell, "%s < /dev/null > /dev/null & read end; kill -9 $!; wait\n", command.c_str());
     std::fflush(shell);

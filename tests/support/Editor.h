@@ -5,8 +5,7 @@
 #include <memory>
 #include <string>
 
-// A program on the machine's screen that writes down what is typed into it. It has the keyboard once it is
-// there.
+// A program on the machine's screen that receives typed text. After the constructor, it has the keyboard.
 class Editor {
 public:
     enum class Kind {
@@ -20,9 +19,9 @@ public:
     Editor(const Editor&) = delete;
     Editor& operator=(const Editor&) = delete;
 
-    // What has arrived.
+    // The text that has arrived so far.
     std::string text() const;
-    // Once it is `expected`, or when that takes too long.
+    // Waits until the text is `expected`, but not longer than some seconds.
     std::string text(const std::string& expected) const;
 
 private:

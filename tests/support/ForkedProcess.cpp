@@ -17,7 +17,7 @@ ForkedProcess::ForkedProcess(const std::function<int(const Tell&)>& work) {
     if (_id == 0) {
         prctl(PR_SET_PDEATHSIG, SIGKILL);
         close(ends[0]);
-        // Without the test framework's clean-up, which is the parent's.
+        // Skips the clean-up of the test framework, which the parent does.
         _exit(work([&](const std::string& line) {
             const auto text = line + "\n";
             if (write(ends[1], text.data(), text.size()) < 0) _exit(99);

@@ -5,10 +5,10 @@
 #include <functional>
 #include <string>
 
-// A process of its own for a part of a test. It goes with this object at the latest.
+// Runs a part of a test in a separate process. The process ends with this object at the latest.
 class ForkedProcess {
 public:
-    // Gives the test a line.
+    // Sends a line to the test.
     using Tell = std::function<void(const std::string& line)>;
 
     // The process ends when `work` returns, with its result as exit code. Fork before the test has threads.
@@ -18,7 +18,8 @@ public:
     ForkedProcess& operator=(const ForkedProcess&) = delete;
 
     pid_t id() const { return _id; }
-    // The next line that it tells; empty when it has ended or stays silent for long.
+    // The next line from the process. It is empty when the process has ended, or after a long time without a
+    // line.
     std::string hear();
     void signal(int signal) const;
     // The exit code, or the signal that ended it as a negative number.

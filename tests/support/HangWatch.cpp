@@ -18,26 +18,26 @@ using Clock = std::chrono::steady_clock;
 using Moment = std::atomic<Clock::rep>;
 
 std::chrono::seconds patience{0};
-// Seen by both.
+// The test and its keeper share this memory.
 Moment* lastProgress = nullptr;
 
-// Each as "function at file:line", by the tool that comes with every compiler.
+// Prints the stack as "function at file:line".
 void tellWhere(int) {
     std::fprintf(stderr, "\nHangs: nothing new for %d seconds. It is here:\n",
                  static_cast<int>(patience.count()));
     void* frames[64];
     const int count = backtrace(frames, std::size(frames));
-    // The first two are this function and what called it.
+    // Skip this function and its caller.
     for (int i = 2; i < count; ++i) {
         Dl_info place{};
         if (!dladdr(frames[i], &place) || !place.dli_fname) continue;
-        // An address to return to stands behind the call.
+        // The return address is the one after the call.
         const auto offset = static_cast<char*>(frames[i]) - static_cast<char*>(place.dli_fbase) - 1;
         char command[4096];
         std::snprintf(command, sizeof command, "addr2line -Cfps -e '%s' %#tx >&2", place.dli_fname, offset);
         if (std::system(command) != 0) std::fprintf(stderr, "%s+%#tx\n", place.dli_fname, offset);
     }
-    // Catch then says what was checked last.
+    // At this signal, Catch prints the last check.
     std::abort();
 }
 
@@ -52,7 +52,7 @@ void prepareHangWatch() {
     if (memory == MAP_FAILED) return;
     lastProgress = new (memory) Moment;
     noteProgress();
-    // The first call loads a library, which no handler may do.
+    // The first call loads a library, which is not allowed in a signal handler.
     void* frame = nullptr;
     backtrace(&frame, 1);
     std::signal(SIGUSR2, tellWhere);
@@ -65,6 +65,6 @@ void noteProgress() {
 void lookForHang(pid_t test) {
     if (!lastProgress || Clock::now().time_since_epoch() - Clock::duration(*lastProgress) < patience) return;
     kill(test, SIGUSR2);
-    // Once. One that can't even say it is ended by ctest.
+    // Signal only once. If the test does not end, ctest ends it.
     lastProgress = nullptr;
 }

@@ -2,12 +2,12 @@
 
 #include <sys/types.h>
 
-// A test that has come to nothing new for as many seconds as TEST_PATIENCE says is told to say where it
-// stands, and ends. Its keeper looks after it, so that no thread of ours is in its process.
+// Ends a test that makes no progress for TEST_PATIENCE seconds, and prints where it hangs. The test's keeper
+// checks this from outside, so the test needs no extra thread.
 
-// Before they part.
+// Call this before the keeper and the test are separate processes.
 void prepareHangWatch();
-// In the test.
+// Call this in the test after each step.
 void noteProgress();
-// In the keeper, every now and then.
+// Call this in the keeper from time to time.
 void lookForHang(pid_t test);

@@ -11,7 +11,7 @@
 
 #include "support/ForkedProcess.h"
 
-// Whoever opens the file waits, until the process ends or 45 seconds have passed.
+// Programs that open the file then wait until the returned process ends, or for 45 seconds.
 inline std::shared_ptr<ForkedProcess> holdUp(const std::filesystem::path& path) {
     auto holder = std::make_shared<ForkedProcess>([&](const auto& tell) {
         std::signal(SIGIO, SIG_IGN);

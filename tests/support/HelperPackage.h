@@ -15,20 +15,20 @@ inline void runInShell(const std::string& command) {
     if (std::system(command.c_str()) != 0) throw std::runtime_error("failed: " + command);
 }
 
-// Has the build's signer, or another one, sign a program.
+// Signs a program with a certificate of the build.
 inline void sign(const std::filesystem::path& program, const std::string& signer = "signer") {
     runInShell(built("tools/sign-program") + " '" + program.string() + "' " +
                built("authority/" + signer + ".crt") + ' ' + built("authority/" + signer + ".key"));
 }
 
-// A package of the agent's helpers, made of all files in a folder by one of the usual programs.
+// Makes a package for the agent's helpers from all files in a folder.
 inline void pack(const std::filesystem::path& folder, const std::filesystem::path& package,
                  const std::string& command = "zip -qr") {
     runInShell("cd '" + folder.string() + "' && " + command + " '" + package.string() +
                "' . >/dev/null 2>&1");
 }
 
-// One whose program is tests/programs/Helper.cpp, with as much besides.
+// Makes a package with the program tests/programs/Helper.cpp and `ballast` random bytes.
 inline void packHelper(const std::string& program, const std::filesystem::path& package,
                        std::size_t ballast = 0) {
     const auto folder = package.string() + ".files";

@@ -8,8 +8,8 @@
 #include "platform/security/OpenSsl.h"
 #include "support/Contents.h"
 
-// Puts something into a signed file where its signature holds as before: among the attributes that a signer
-// leaves unsigned. It lies closer to the end of the file than all that is signed.
+// Hides data in a signed file among the attributes that the signature does not cover. The signature stays
+// valid. The data is closer to the end of the file than all signed data.
 inline void hideInSignature(const std::filesystem::path& file, const std::string& hidden) {
     using namespace platform::openssl;
     constexpr std::size_t hashSize = 32, footerSize = hashSize + 8 + 8;

@@ -2,7 +2,7 @@
 
 #include <string>
 
-// Runs a program of the host, quietly. Throws when it fails.
+// Runs a shell command outside of the simulated machine, without its output. Throws when the command fails.
 void runOnHost(const std::string& command);
-// What it prints, whether it fails or not.
+// Returns the output of a shell command, also when the command fails.
 std::string outputOf(const std::string& command);

@@ -17,7 +17,7 @@ public:
         _arrived.notify_all();
     }
 
-    // What has come by the time there are that many, or when it has taken too long.
+    // Waits for this number of values, and returns all values. After the time limit, there may be fewer.
     std::vector<T> waitFor(std::size_t count,
                            std::chrono::milliseconds limit = std::chrono::seconds(30)) const {
         std::unique_lock lock(_mutex);

@@ -9,8 +9,7 @@
 
 namespace {
 
-// What the program has written so far: an event begins with its type, and its device and its key or button
-// follow.
+// Reads the output of xinput. Each event begins with its type. The device and the key or button follow.
 std::string read(const std::filesystem::path& file) {
     static const std::map<int, std::string> signs{{13, "+"}, {14, "-"}, {15, "+b"}, {16, "-b"}, {17, "m"}};
     std::string events;
@@ -18,7 +17,7 @@ std::string read(const std::filesystem::path& file) {
     auto sign = signs.end();
     bool isPlayed = false;
     for (std::string line; std::getline(stream, line) && !stream.eof();) {
-        // The devices that are played have these numbers.
+        // Played events come from devices with these numbers.
         if (line.rfind("EVENT type ", 0) == 0) sign = signs.find(std::atoi(line.c_str() + 11));
         if (line.find("device:") != std::string::npos) {
             isPlayed = line.find("(4)") != std::string::npos || line.find("(5)") != std::string::npos;
@@ -46,7 +45,7 @@ InputWitness::InputWitness(const std::filesystem::path& folder)
         return !read(_file).empty();
     });
     if (!isThere) throw std::runtime_error("nobody sees what is played");
-    // One may be on its way. Those from before it listened never come.
+    // Wait for the last event, but not long: moves from before the program listened never arrive.
     Installation::waitFor([&] { return read(_file).size() >= moves.size(); }, std::chrono::seconds(1));
     _told = read(_file).size();
 }

@@ -5,17 +5,17 @@
 #include <memory>
 #include <string>
 
-// Another program on the machine's screen, which sees what programs play there with mouse and keyboard, and
-// nothing of what the customer does.
+// Notes the events of mouse and keyboard that programs play on the machine's screen. It does not note the
+// customer's own events.
 class InputWitness {
 public:
     explicit InputWitness(const std::filesystem::path& folder);
     InputWitness(const InputWitness&) = delete;
     InputWitness& operator=(const InputWitness&) = delete;
 
-    // What has come since the last call, once it is as long as `expected`, or when that takes too long: "+38
-    // " for a key that goes down, "-38 " for its release, with the X server's numbers; "+b1 " for a button;
-    // "m " for a move.
+    // Returns the events since the last call. Waits until the text is as long as `expected`, but not longer
+    // than some seconds. "+38 " is a pressed key and "-38 " a released one, with the numbers of the X server.
+    // "+b1 " is a button, and "m " a move.
     std::string next(const std::string& expected);
 
 private:

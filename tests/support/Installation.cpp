@@ -24,7 +24,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Ids of the machine's processes; `program` chooses by the file's name, and is empty for all.
+// The ids of the machine's processes that run this program, or of all processes without a name.
 std::vector<DWORD> processes(const std::wstring& program = {}) {
     WTS_PROCESS_INFOW* list = nullptr;
     DWORD count = 0;
@@ -49,7 +49,8 @@ void terminate(DWORD id) {
 
 Installation::Installation(const std::string& name) : _folder((makeDisk() / name).lexically_normal()) {
     fs::create_directories(_folder);
-    // Whatever this user's umask: a client doesn't stay where others may write.
+    // Independent of the user's umask, since the client does not run from a folder where other users can
+    // write.
     fs::permissions(_folder, fs::perms::group_write | fs::perms::others_write, fs::perm_options::remove);
     for (const auto& file : fs::directory_iterator(built("bin"))) {
         if (file.is_regular_file()) fs::copy_file(file, _folder / file.path().filename());
@@ -64,7 +65,8 @@ fs::path Installation::makeDisk() const {
     const auto programs = _machine.folder() / "Program Files", users = _machine.folder() / "users";
     fs::create_directories(programs);
     const char* const size = std::getenv("CLIENT_DISK_MB");
-    // Both on one disk, and only for this test and the processes that it starts; it goes with them.
+    // The programs and the users share one disk. Only this test and its processes see it, and it ends with
+    // them.
     if (size && (!fs::create_directory(users) || unshare(CLONE_NEWNS) != 0 ||
                  mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0 ||
                  mount("none", users.c_str(), "tmpfs", 0, ("size=" + std::string(size) + "m").c_str()) != 0 ||
@@ -88,10 +90,10 @@ void Installation::install(const fs::path& program, const std::string& name) con
 Installation::~Installation() {
     const platform::Shutdown shutdown;
     platform::killServices();
-    // The client starts its programs again: several rounds, until nothing comes back.
+    // The client restarts its programs, so end them until none comes back.
     for (int quiet = 0, round = 0; quiet < 3 && round < 200; ++round) {
         bool foundOne = false;
-        // It may have removed itself.
+        // Use the names from the build, since the client may have removed its own files.
         for (const auto& file : fs::directory_iterator(built("bin"))) {
             for (const auto id : processes(text::toWide(file.path().filename().string()))) {
                 terminate(id);
@@ -108,7 +110,7 @@ Installation::~Installation() {
 
 unsigned Installation::start(const std::string& program, const Arguments& arguments) const {
     std::wstring commandLine = text::quoted(text::toWide((_folder / program).string()));
-    // The first start passes it on to the whole family.
+    // The first process passes the argument on to all others.
     if (std::getenv("CLIENT_LINKS_OVER_QUEUES")) commandLine += L" -IpcOverLocalSocket 0";
     for (const auto& argument : arguments) commandLine += L' ' + text::quoted(text::toWide(argument));
     STARTUPINFOW startup{};
@@ -174,7 +176,7 @@ bool Installation::waitFor(const std::function<bool()>& condition, std::chrono::
     while (!condition()) {
         const auto waited = std::chrono::steady_clock::now() - start;
         if (waited > limit) return false;
-        // Many a condition starts a program, and others want to run.
+        // Wait in between, since many conditions start a program, which takes processor time from the client.
         std::this_thread::sleep_for(std::clamp<std::chrono::nanoseconds>(waited / 20, 10ms, 100ms));
     }
     return true;

@@ -9,50 +9,50 @@
 
 #include "support/TestMachine.h"
 
-// An installed client on a simulated machine of its own. Whatever still runs there when the test is over is
-// ended, and the folder goes. With CLIENT_LINKS_OVER_QUEUES in a test's environment, the client's programs
-// are linked over message queues and not over local sockets. With CLIENT_DISK_MB, all files of the client lie
-// on a disk of that size, which nobody else uses; that takes the rights of root.
+// An installed client on a new simulated machine. The destructor ends all its processes and deletes its
+// folder. With CLIENT_LINKS_OVER_QUEUES in the environment, the client's processes use message queues in
+// place of local sockets. With CLIENT_DISK_MB, the client's files are on a separate disk of this size. This
+// needs the rights of root.
 class Installation {
 public:
     using Arguments = std::vector<std::string>;
 
-    // The members for a test that writes its own parameters.
+    // The session's parameters, for tests that write their own parameter file.
     static constexpr char session[] =
         R"("SessionId":"4711","BaseUrl":"https://127.0.0.1:9","WebsocketUrl":"https://127.0.0.1:9")";
 
-    // The folder's name may hold what a customer's may. There is a session, whose servers nobody answers for:
-    // a main process lives with it. The customer's windows and the agent's tray, which would need a screen,
-    // are played by a program without any.
+    // The client has a session, so its main process keeps running, but the address of the servers leads
+    // nowhere. A program without windows plays the customer's windows and the agent's tray, so no screen is
+    // needed.
     explicit Installation(const std::string& name = "client");
     ~Installation();
 
     const TestMachine& machine() const { return _machine; }
     const std::filesystem::path& folder() const { return _folder; }
 
-    // Writes "params.json" as an earlier start would have left it, with what only the client itself may set.
+    // Writes "params.json" with these members, and with the members that only the client itself can set.
     void writeOwn(const std::string& members) const;
 
-    // Puts a program in the place of one of the installation's.
+    // Replaces a program of the installation.
     void install(const std::filesystem::path& program, const std::string& name) const;
 
-    // Starts a program of the installation, as the signed-in user would; its process id.
+    // Starts a program of the installation as the signed-in user, and returns its process id.
     unsigned start(const std::string& program, const Arguments& arguments = {}) const;
-    // Nothing when it still runs after that time.
+    // Returns the exit code, or nothing when the process still runs after the time limit.
     std::optional<unsigned> waitForExit(unsigned processId,
                                         std::chrono::seconds limit = std::chrono::seconds(60)) const;
 
     // The ids of the processes that run this program of the installation.
     std::vector<unsigned> running(const std::string& program) const;
-    // The one that does, once it is another than the given one. Throws when that takes too long.
+    // Waits for a process of this program other than the given one. Throws after a time limit.
     unsigned waitForProcess(const std::string& program, unsigned otherThan = 0) const;
 
-    // The program's log so far, and whether a text has come into it in time.
+    // log() returns the program's log so far. waitForLog() waits until the log contains the text.
     std::string log(const std::string& program, const std::string& suffix = {}) const;
     bool waitForLog(const std::string& program, const std::string& text,
                     const std::string& suffix = {}) const;
 
-    // The `machine` command, played on this machine; what it printed.
+    // Runs the `machine` command on this machine, and returns its output.
     std::string play(const std::string& command) const;
 
     static bool waitFor(const std::function<bool()>& condition,

@@ -6,13 +6,13 @@
 
 #include "support/Installation.h"
 
-// The agent of company 1234567 on a simulated machine of its own, without a session.
+// The agent of company 1234567 on a new simulated machine, without a session.
 class InstalledAgent : public Installation {
 public:
     static constexpr char program[] = "VeyradeskUnattended.exe";
     static constexpr char tray[] = "VeyradeskUnattendedUi.exe";
 
-    // Linked to these servers; by default nobody answers for them.
+    // `url` is the address of the servers. By default, it leads nowhere.
     explicit InstalledAgent(const std::string& url = "https://127.0.0.1:9", const std::string& more = {})
         : Installation("Veyradesk Remote Support Unattended/1234567") {
         std::filesystem::remove(folder() / "params.json");

@@ -11,9 +11,8 @@
 #include "support/HelperPackage.h"
 #include "system/ApplicationType.h"
 
-// The Python interpreter as a program of the client's: a copy in the place of the real one, beside our own
-// executable, with the signature that the client asks for. Tests that run at the same time share that place,
-// one after the other.
+// Makes the Python interpreter look like a program of the client: a signed copy with the name and the place
+// of the real program. Tests that run at the same time take turns, since they share this place.
 class InstalledPython {
 public:
     explicit InstalledPython(helper::ApplicationType kind)

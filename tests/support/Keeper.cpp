@@ -12,8 +12,8 @@
 
 namespace {
 
-// The id of a child stays its own until somebody has waited for it, so nobody else is hit. When it ends, its
-// own children become ours.
+// Until waitpid, no other process can get the id of a child, so the signal never hits another process. The
+// children of an ended child become this process's own.
 void endChildren() {
     do {
         std::ifstream children("/proc/thread-self/children");
@@ -21,15 +21,15 @@ void endChildren() {
     } while (waitpid(-1, nullptr, 0) > 0);
 }
 
-// As a shell has it.
+// Uses the same codes as a shell.
 int exitCodeOf(pid_t process) {
     int status = 0;
     if (waitpid(process, &status, 0) != process) return EXIT_FAILURE;
     return WIFSIGNALED(status) ? 128 + WTERMSIG(status) : WEXITSTATUS(status);
 }
 
-// The forefather of all that the test starts, also of what leaves it as a daemon does. Ends with the test,
-// and ends the test with the program.
+// Runs the keeper. All processes that the test starts are below it, even detached ones. The keeper ends with
+// the test, and ends the test with the first program.
 [[noreturn]] void keep(pid_t test) {
     sigset_t news;
     sigemptyset(&news);
@@ -59,7 +59,7 @@ void splitOff() {
     const pid_t program = getpid();
     if (const pid_t keeper = fork(); keeper != 0) _exit(exitCodeOf(keeper));
 
-    // What a terminal tells everybody is for the test.
+    // Signals from the terminal are for the test only.
     sigset_t all, before;
     sigfillset(&all);
     sigprocmask(SIG_BLOCK, &all, &before);

@@ -1,6 +1,5 @@
 #pragma once
 
-// Goes on in a process of its own, and ends whatever that has started, however it ends: also when it crashes,
-// and when the program itself is killed because its time is up. Does nothing in a program that such a process
-// starts.
+// Continues the program in a new process. Another process, the keeper, ends all processes that the test has
+// started, even when the test crashes or is killed. Does nothing in programs that the test starts.
 void splitOff();

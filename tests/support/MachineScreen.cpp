@@ -14,7 +14,7 @@ MachineScreen::MachineScreen(const std::string& size)
         throw std::runtime_error("the machine gets no screen");
     setenv("DISPLAY", platform::setting("display").c_str(), 1);
     setenv("XAUTHORITY", platform::setting("display-authority").c_str(), 1);
-    // On a busy computer a short press lasts long, and would type its letter several times.
+    // Without this, a busy computer may take a short press for a long one, and repeat the letter.
     runOnHost("xset r off");
 }
 

@@ -3,12 +3,11 @@
 #include <cstdio>
 #include <string>
 
-// A screen in memory for the test's machine, with a window manager, as ./run gives it one in a window. The
-// programs that the machine starts see it, and so does the test itself. Held keys don't repeat, unless a test
-// switches that on with "xset r on". Needs a TestMachine.
+// Gives the test's machine a screen in memory, with a window manager. The machine's programs and the test
+// itself use it. Held keys don't repeat, unless a test calls "xset r on". Needs a TestMachine.
 class MachineScreen {
 public:
-    // Other options of tools/screen may follow: "1280x800 --without DAMAGE".
+    // Options of tools/screen can follow the size: "1280x800 --without DAMAGE".
     explicit MachineScreen(const std::string& size = "1280x800");
     ~MachineScreen();
     MachineScreen(const MachineScreen&) = delete;

@@ -24,7 +24,7 @@ CATCH_REGISTER_LISTENER(Progress)
 } // namespace
 
 int main(int count, char* arguments[]) {
-    // A debugger wants a single process.
+    // A debugger needs a single process.
     if (!Catch::isDebuggerActive()) splitOff();
     return Catch::Session().run(count, arguments);
 }

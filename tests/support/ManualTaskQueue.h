@@ -11,10 +11,11 @@
 
 #include "common/tasks/ITaskScheduler.h"
 
-// A queue whose clock the test moves: delays of minutes pass at once. Other threads may push.
+// A task queue with a clock that the test controls, so that no test waits for minutes. Other threads can push
+// tasks.
 class ManualTaskQueue final : public common::ITaskQueue {
 public:
-    // Runs what becomes due, in the order of its time.
+    // Moves the clock, and runs the tasks that become due, in the order of their times.
     void advance(std::int64_t milliseconds) {
         const std::lock_guard lock(_mutex);
         const auto end = _now + milliseconds;
@@ -29,10 +30,10 @@ public:
         }
         _now = end;
     }
-    // What is due already, and what that leads to without a delay.
+    // Runs the tasks that are due now, and the tasks without a delay that they push.
     void settle() { advance(0); }
 
-    // How long until the earliest waiting task; -1 when there is none.
+    // The time until the next task, or -1 without a task.
     std::int64_t nextDelay() const {
         const std::lock_guard lock(_mutex);
         std::int64_t delay = -1;
@@ -90,7 +91,7 @@ private:
     std::uint32_t _nextId = 0;
 };
 
-// Gives out such a queue, and keeps the last one at hand.
+// Creates such queues. `queue` is the latest one.
 struct ManualScheduler final : common::ITaskScheduler {
     std::unique_ptr<common::ITaskQueue> createTaskQueue(const std::string&) override {
         auto created = std::make_unique<ManualTaskQueue>();

@@ -17,7 +17,7 @@ using Clock = std::chrono::steady_clock;
 
 constexpr std::chrono::milliseconds longestWait{300};
 constexpr std::chrono::milliseconds firstWait{60};
-// IP and UDP add it to each packet.
+// The size that IP and UDP add to each packet.
 constexpr std::size_t headerSize = 28;
 
 sockaddr_in localAddress(std::uint16_t port) {
@@ -43,7 +43,7 @@ std::uint16_t portOf(int socket) {
     return ntohs(address.sin_port);
 }
 
-// Not of what sets the connection up.
+// Whether the packet is part of a picture, not of the connection's start.
 bool isPicture(const std::string& packet) {
     return packet.size() > 500 && (packet[0] & 0xC0) == 0x80;
 }
@@ -59,7 +59,7 @@ MediaLine::~MediaLine() {
 }
 
 void MediaLine::lead(const Browser& browser) const {
-    // The answer names the program's port, and the browser is told this one instead.
+    // The answer contains the media program's port. Replace it by the port of this line.
     browser.waitFor(R"((() => {
         const {prototype} = RTCPeerConnection;
         window.setAnswer ??= prototype.setRemoteDescription;

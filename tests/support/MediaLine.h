@@ -8,9 +8,8 @@
 
 #include "support/Browser.h"
 
-// The line that the pictures take from the media program to a technician's browser, as good or bad as a test
-// wants it. What comes up to the browser may be slow; the way back is as good as the line of a computer with
-// itself.
+// The network between the customer's computer and the technician's browser, as slow or broken as a test wants
+// it. Only the way to the browser can be slow. The way back is always fast.
 class MediaLine {
 public:
     MediaLine();
@@ -18,27 +17,28 @@ public:
     MediaLine(const MediaLine&) = delete;
     MediaLine& operator=(const MediaLine&) = delete;
 
-    // The page's next connection goes this way. join() has to follow when it has offered: it waits for the
-    // answer.
+    // Call lead() to make the page's next connection use this line. Call join() after the page has sent its
+    // offer. It waits for the answer.
     void lead(const Browser& browser) const;
     void join(const Browser& browser);
 
-    // The browser, busy with its start, reads what comes first of the pictures in one go.
+    // Holds the first packets with pictures back, and delivers them together, as to a browser that is busy
+    // with its start.
     void holdFirstPackets() { _areFirstHeld = true; }
-    // Nothing arrives, in neither direction.
+    // No packet arrives in either direction.
     void setDead(bool isDead) { _isDead = isDead; }
-    // In kbit/s; 0 is without limit. What would wait longer than 300 ms for its turn is lost.
+    // The speed in kbit/s. 0 means no limit. Packets that would wait longer than 300 ms are lost.
     void setRate(int rate) { _rate = rate; }
-    // The bytes that were.
+    // The number of lost bytes.
     std::size_t lost() const { return _lost; }
-    // Those that the browser was sent.
+    // The number of bytes that were sent to the browser.
     std::size_t carried() const { return _carried; }
 
 private:
     void carry();
 
     const int _socket;
-    // Of the media program.
+    // The port of the media program.
     std::atomic<std::uint16_t> _program = 0;
     std::atomic<bool> _isDead = false;
     std::atomic<int> _rate = 0;

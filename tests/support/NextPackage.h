@@ -7,10 +7,10 @@
 #include "system/FileVersion.h"
 #include "text/Text.h"
 
-// Of the programs in the package that the service hands out for updates.
+// The version of the programs in the servers' package for updates.
 inline const std::string nextVersion = "6" + std::string(common::clientVersion).substr(1);
 
-// Of the agent in this folder; empty when none is there.
+// The version of the agent in this folder, or an empty text without an agent.
 inline std::string agentVersion(const std::filesystem::path& folder) {
     return getFileVersion(text::toWide((folder / "VeyradeskUnattended.exe").string()));
 }

@@ -5,8 +5,8 @@
 #include "remote-control/Whiteboard.h"
 #include "support/ScreenSession.h"
 
-// Another colour in each corner of the customer's screen, above everything else, so that a picture that is
-// mirrored or has its colours exchanged is not taken for the right one.
+// Shows a different colour in each corner of the customer's screen, in front of all windows. This reveals a
+// picture that is mirrored or has exchanged colours.
 class Painting {
 public:
     static constexpr int upperLeft = 0xC83232, upperRight = 0x32A050, lowerLeft = 0x3250C8,

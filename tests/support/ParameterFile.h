@@ -5,7 +5,7 @@
 
 #include "common/params/JsonFileParams.h"
 
-// What one of the client's parameter files holds under a name; empty without one.
+// Reads a value from a parameter file of the client. Returns an empty text without this value.
 inline std::string parameterIn(const std::filesystem::path& file, const std::string& name) {
     return common::JsonFileParams(file, common::IParams::AccessLevel::ReadOnly).getValue(name);
 }

@@ -7,12 +7,12 @@
 #include "interprocess/IpcLocalSocketController.h"
 #include "support/TestPlatform.h"
 
-// A process of a test among those of the client. Without parameters, an installation has no id.
+// Connects a process of a test with the client's processes.
 struct Peer : RunningPlatform {
     explicit Peer(const std::string& name, const std::string& installation = {})
         : links(name, installation, scheduler(), &**this, std::make_unique<common::Logger>("Links")) {}
 
-    // Speaks with the others for as long as the main thread runs.
+    // Receives messages until the main loop ends.
     void run(interprocess::IIpcControllerClient& ears) {
         links.addObserver(&ears);
         links.start();

@@ -4,9 +4,8 @@
 #include <memory>
 #include <string>
 
-// A program in Python at the other end of a local socket. It knows nothing of the client but the form of a
-// message. In the script, `path` is the socket's file, `receive(connection)` takes one frame and
-// `frame(text)` makes one.
+// Runs a Python script at the other end of a local socket. The script only knows the form of a message.
+// `path` is the socket's file, `receive(connection)` reads a message, and `frame(text)` makes one.
 class RawPeer {
 public:
     RawPeer(const std::string& socketPath, const std::string& script,
@@ -15,7 +14,7 @@ public:
               popen((interpreter + " -c '" + prelude + script + "' '" + socketPath + "' 2>&1").c_str(), "r"),
               &pclose) {}
 
-    // What it prints next, without the end of the line; empty when it has ended.
+    // The next line of its output. It is empty when the script has ended.
     std::string readLine() {
         std::string line;
         for (int c; (c = std::fgetc(_output.get())) != EOF && c != '\n';) line += static_cast<char>(c);

@@ -51,7 +51,7 @@ void Reach::remove(const std::string& company) const {
 }
 
 bool Reach::isRemoved(const std::string& company) const {
-    // An entry that is deleted while its service runs goes with the next restart.
+    // The entry of a running service is only deleted at the next restart.
     return Installation::waitFor([&] {
         return !std::filesystem::exists(folder(company)) &&
                !hasLine(machine.play("services"), {"RemoteSupport_" + company, "automatic"});

@@ -9,14 +9,14 @@
 #include "support/MachineScreen.h"
 #include "support/StandIn.h"
 
-// A computer that can have agents, with a screen and its service. Prompts for an administrator's rights are
-// accepted.
+// A computer without an agent, with a screen and servers. Requests for administrator rights are accepted
+// automatically.
 struct Reach {
     static constexpr char program[] = "VeyradeskUnattended.exe";
 
     Reach();
 
-    // The command that installs an agent, by an invitation of its own.
+    // The command that installs an agent with a new invitation.
     std::string installation(const std::string& company,
                              const std::filesystem::path& package = built("tools/unattended-updater.exe"),
                              const std::string& host = {}) const;
@@ -24,16 +24,16 @@ struct Reach {
     bool installs(const Arguments&... arguments) const {
         return std::system(installation(arguments...).c_str()) == 0;
     }
-    // Throws when it can't be done.
+    // Throws when the installation fails.
     void install(const std::string& company) const;
-    // As the computer's administrator does.
+    // Removes the agent in the way of an administrator.
     void remove(const std::string& company) const;
-    // Whether nothing is left of the agent but what was written down elsewhere; waits for that.
+    // Waits until the agent is completely removed.
     bool isRemoved(const std::string& company) const;
     std::filesystem::path folder(const std::string& company) const;
     static std::wstring serviceOf(const std::string& company);
 
-    // Whether a line of the service's answer comes to hold all of these.
+    // Repeats the command until a line of the servers' answer contains all parts.
     bool shows(const std::string& question, const std::vector<std::string>& parts,
                std::chrono::seconds limit = std::chrono::seconds(60)) const;
     bool lists(const std::vector<std::string>& parts) const { return shows("devices", parts); }

@@ -6,7 +6,7 @@
 
 namespace {
 
-// Behind a proxy, a name that only the proxy knows.
+// With a proxy, uses a name that only the proxy knows.
 std::string addressOf(const StandIn& servers, bool isBehindProxy) {
     const auto url = servers.url();
     return isBehindProxy ? "https://service.test" + url.substr(url.rfind(':')) : url;

@@ -7,16 +7,15 @@
 #include "support/ServerProcess.h"
 #include "support/StandIn.h"
 
-// An agent, and the service by which technicians reach its computer. Whoever sits there is played without
-// windows.
+// An agent with its servers, on a computer with a screen. The agent's tray is played without windows.
 struct ReachedAgent {
-    // With more parameters for its file, as InstalledAgent takes them.
+    // `more` are parameters for the agent's file, see InstalledAgent.
     explicit ReachedAgent(const ServerProcess* proxy = nullptr, const std::string& more = {});
 
-    // Returns when the agent runs as a service and is within reach.
+    // Starts the agent as a Windows service, and waits until technicians can reach it.
     void start() const;
 
-    // Whether the service's answer comes to hold the text.
+    // Repeats the command until the servers' answer contains the text.
     bool shows(const std::string& question, const std::string& part) const;
 
     const StandIn servers;

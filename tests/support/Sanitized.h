@@ -1,6 +1,7 @@
 #pragma once
 
-// The sanitizer keeps what has been given back, and has memory of its own beside it.
+// Whether the program was built with the address sanitizer, which keeps freed memory and needs memory of its
+// own.
 #ifdef __SANITIZE_ADDRESS__
 constexpr bool isSanitized = true;
 #else

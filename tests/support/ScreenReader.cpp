@@ -21,7 +21,7 @@ extern char** environ;
 
 namespace {
 
-// Its port tells that it is ready.
+// The bus also listens on a port, which shows that it is ready.
 constexpr char bus[] = R"(<busconfig>
     <listen>unix:path=FOLDER/bus</listen>
     <listen>tcp:host=127.0.0.1,port=PORT,family=ipv4</listen>
@@ -89,12 +89,12 @@ std::string ScreenReader::ask(const std::string& text) const {
         char piece[4096];
         for (ssize_t size; (size = recv(_line, piece, sizeof piece, 0)) > 0;) {
             answer.append(piece, static_cast<std::size_t>(size));
-            // An empty line is the end.
+            // The answer ends with an empty line.
             if (answer == "\n" || (answer.size() > 1 && answer.compare(answer.size() - 2, 2, "\n\n") == 0))
                 return answer.substr(0, answer.size() - 1);
         }
     }
-    // There is no bus for readers yet, or it has gone: the next question finds a new one.
+    // The bus does not exist yet, or has ended. The next question starts again.
     stopAnswering();
     return {};
 }
@@ -118,7 +118,7 @@ bool ScreenReader::reads(const std::string& text) const {
     return isRead;
 }
 
-// A window manager that has not caught up yet may take the focus away once more.
+// Also waits for the window manager, which could still take the focus away.
 bool ScreenReader::hasFocus(const std::string& item) const {
     return reads(item + " (focus)") && Installation::waitFor([] {
                const auto window = outputOf("xdotool getwindowfocus 2> /dev/null");
@@ -132,7 +132,7 @@ bool ScreenReader::hasReadQuestion(const std::string& item) const {
     return true;
 }
 
-// The focus returns to the text with everything that arrives, and with the window's own way to the front.
+// Each new line of the chat moves the focus back to the text field. So start from there.
 void ScreenReader::pressButton(const std::string& name, const std::string& keys) const {
     REQUIRE(reads("push button: " + name));
     REQUIRE(hasFocus("text: Enter your message here"));

@@ -6,8 +6,8 @@
 
 #include "support/ServerProcess.h"
 
-// Tells what a program shows, as a blind person would hear it. Goes before the screen and the programs on it:
-// it gives them the bus on which they meet.
+// Reads the texts that a program shows, like a screen reader for blind people. Create it before the screen
+// and the programs, since they need its bus.
 class ScreenReader {
 public:
     explicit ScreenReader(std::string program);
@@ -15,28 +15,29 @@ public:
     ScreenReader(const ScreenReader&) = delete;
     ScreenReader& operator=(const ScreenReader&) = delete;
 
-    // Qt describes its windows to a reader that starts after them. It ends with the bus.
+    // Starts the screen reader. The programs may already run.
     void start() const;
-    // A line for each thing that can be seen: what it is and what it says.
+    // The visible elements, one in a line, with their kinds and texts.
     std::string text(const std::string& kind = {}) const;
     bool reads(const std::string& text) const;
-    // Whether the keys come to go to such an item, as "text: Username:". Earlier ones would be lost.
+    // Waits until this element has the keyboard, for example "text: Username:". Earlier keys would be lost.
     bool hasFocus(const std::string& item) const;
-    // The same for what has only just come up: it takes no answer from somebody who can't have read it yet.
+    // Like hasFocus(), and also waits until a new question accepts answers. Questions ignore early keys,
+    // since the customer can't have read them yet.
     bool hasReadQuestion(const std::string& item) const;
-    // In the customer's chat: the keys go back from the text to this button, once it is there.
+    // Presses a button in the customer's chat, where the text field often takes the keyboard back.
     void pressButton(const std::string& name, const std::string& keys) const;
-    // The menu that a command of the host opens and goes into: its entries, a line each, such as "About" or
-    // "Undo (grey)". Nothing when there is none.
+    // Runs a shell command that opens a menu. Returns the entries, one in a line, such as "About" or "Undo
+    // (grey)". Returns an empty text without a menu.
     static std::string menu(const std::string& command);
 
 private:
-    // What is there once this text is, or after a minute; it may be empty.
+    // Waits until this text is visible, but not longer than a minute. Returns all visible texts.
     std::string ask(const std::string& text) const;
     void answerQuestions() const;
     void stopAnswering() const;
 
-    // Answers from the first question on.
+    // The process that answers questions. It starts with the first question.
     mutable pid_t _reader = -1;
     mutable int _line = -1;
     const std::string _program;

@@ -72,7 +72,7 @@ void ScreenPage::savePicture(const std::string& file) const {
         canvas.getContext('2d').drawImage(video, 0, 0);
         return canvas.toDataURL();
     })())");
-    // "data:image/png;base64,..." in quotes.
+    // The text is "data:image/png;base64,..." in quotes.
     const auto start = address.find(',') + 1;
     const std::unique_ptr<std::FILE, decltype(&pclose)> decoder(popen(("base64 -d > " + file).c_str(), "w"),
                                                                 &pclose);

@@ -8,19 +8,19 @@
 #include "support/MachineScreen.h"
 #include "support/StandIn.h"
 
-// A customer with a screen, who has come into a support session and waits for a technician.
+// A support session with a real screen. The customer waits for a technician.
 class ScreenSession {
 public:
     enum class Client {
-        // The test plays the customer, see Customer.h.
+        // The test plays the customer's windows, see Customer.h.
         Played,
-        // The same as a service of the computer, which starts again whatever crashes.
+        // Also played, but the client runs as a Windows service, which restarts crashed processes.
         Service,
-        // With its real windows, and as a service of the computer.
+        // The client has its real windows, and runs as a Windows service.
         Whole,
     };
 
-    // The settings are members of the client's parameter file: "\"DrawMouseCursor\":\"1\"".
+    // `settings` are members of the client's parameter file: "\"DrawMouseCursor\":\"1\"".
     explicit ScreenSession(const std::string& screenSize, const std::string& settings = {},
                            Client kind = Client::Played);
 
@@ -31,22 +31,21 @@ private:
     const MachineScreen _screen;
 };
 
-// The page of the technician who helps, and what it shows of the screen.
+// The technician's page in a browser, with the customer's screen.
 class ScreenPage {
 public:
-    // Picks up when nobody has.
-    // On a display of the technician's, the browser has a window.
+    // Picks up the session if no technician has done so. With `display`, the browser has a window there.
     explicit ScreenPage(const StandIn& backend, const std::string& display = {});
 
-    // Waits until the picture has that size, and that colour (0xRRGGBB) at a place but for what a codec does
-    // to it.
+    // Waits until the picture has this size, and this colour (0xRRGGBB) at this place. The codec may change
+    // the colour by the tolerance.
     void sees(const std::string& size, int x, int y, int colour, int tolerance = 12) const;
-    // Waits until there is no picture, for that reason.
+    // Waits until the page shows this reason in place of the picture.
     void isTold(const std::string& reason) const;
-    // By the beginning of its name.
+    // Selects a monitor by the beginning of its name.
     void choose(const std::string& monitor) const;
     void reload() const;
-    // What the page has of the customer's screen, pixel by pixel, as a PNG file.
+    // Saves the picture of the customer's screen as a PNG file, pixel by pixel.
     void savePicture(const std::string& file) const;
 
     const Browser& browser() const { return _browser; }

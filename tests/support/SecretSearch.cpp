@@ -12,7 +12,7 @@
 namespace {
 
 std::string read(const std::filesystem::path& path) {
-    // Of a process that ends meanwhile, it may be nothing.
+    // The result is empty when the process has ended.
     std::ostringstream content;
     content << std::ifstream(path, std::ios::binary).rdbuf();
     return content.str();
@@ -23,8 +23,8 @@ std::string bytesOf(const Text& text) {
     return {reinterpret_cast<const char*>(text.data()), text.size() * sizeof(text[0])};
 }
 
-// As it looks inside a longer text, which it may begin in at any of three places: without what its neighbours
-// have a part in.
+// The Base64 form of the bytes inside a longer text. It depends on the number of bytes before them.
+// Characters that also contain neighbouring bytes are left out.
 std::string inBase64(const std::string& bytes, std::size_t before) {
     const auto longer = std::string(before, '\0') + bytes;
     const auto text = common::util::base64Encode(longer.data(), longer.size());

@@ -7,10 +7,11 @@
 #include <thread>
 #include <vector>
 
-// Looks for a secret where it must not be: in clear text, as UTF-8, UTF-16 or wide characters, and in Base64.
+// Looks for a secret in places where it must not be: as plain text in UTF-8, UTF-16 or wide characters, and
+// in Base64.
 class SecretSearch {
 public:
-    // From now on in the command lines of all processes, too, so often.
+    // Also checks the command lines of all processes in these intervals.
     explicit SecretSearch(const std::string& secret,
                           std::chrono::milliseconds period = std::chrono::milliseconds(5));
     ~SecretSearch();
@@ -19,11 +20,12 @@ public:
 
     const std::string& secret() const { return _forms.front(); }
     bool isIn(const std::string& text) const;
-    // The files below a folder that have it, and how many have been looked at.
+    // The files below a folder that contain the secret. `searched` gets the number of all files.
     std::vector<std::filesystem::path> filesWith(const std::filesystem::path& folder, int& searched) const;
-    // Where it stands in what a process may write to, a line each, with its neighbours.
+    // Finds the secret in the writable memory of a process. Returns each place with its surroundings, one in
+    // a line.
     std::string inMemoryOf(unsigned process) const;
-    // Empty as long as none had it.
+    // The first command line that contained the secret, or an empty text.
     std::string commandLine() const;
 
 private:

@@ -27,7 +27,7 @@ namespace {
 fs::path makeFolder() {
     auto pattern = (fs::temp_directory_path() / "server-XXXXXX").string();
     if (!mkdtemp(pattern.data())) throw std::runtime_error("no temporary folder for the server");
-    // Some servers give up the rights that they were started with.
+    // Some servers give up their rights after the start, and still need the folder.
     fs::permissions(pattern, fs::perms::all);
     return pattern;
 }
@@ -40,7 +40,8 @@ sockaddr_in localAddress(std::uint16_t port) {
     return address;
 }
 
-// Whoever also sets SO_REUSEADDR may listen on the port, but nobody is given it as a free one.
+// Reserves a free port. Only a server with SO_REUSEADDR can listen on it, and the system gives it to no other
+// program.
 int reservePort() {
     const int socket = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
     const int on = 1;
@@ -151,7 +152,7 @@ ServerProcess startNginx(const std::string& server) {
 }
 
 ServerProcess startTlsServer(const std::string& certificate) {
-    // An absolute path stands for itself.
+    // If `certificate` is an absolute path, the result is this path.
     const auto files = (fs::path(built("authority")) / certificate).string();
     return ServerProcess(
         "sh -c 'cd FOLDER && exec openssl s_server -quiet -HTTP -accept 127.0.0.1:PORT -cert " + files +

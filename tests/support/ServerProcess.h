@@ -6,21 +6,21 @@
 #include <filesystem>
 #include <string>
 
-// A server that comes with the computer, run by a test as an ordinary process: on a free port of 127.0.0.1,
-// with a folder of its own, until this object goes.
+// Runs a server program on a free port of 127.0.0.1, with a new folder. The server ends with this object.
 class ServerProcess {
 public:
-    // In both texts PORT and FOLDER stand for what the server gets. The configuration becomes the file
-    // "configuration" in its folder.
+    // In both texts, PORT and FOLDER are replaced. The configuration is written to the file "configuration"
+    // in the folder.
     explicit ServerProcess(const std::string& command, const std::string& configuration = {});
     ~ServerProcess();
     ServerProcess(const ServerProcess&) = delete;
     ServerProcess& operator=(const ServerProcess&) = delete;
 
-    // It says nothing from now on, and takes what fits into the buffers on the way.
+    // The stopped server does not answer, but the system still accepts data for it until the buffers are
+    // full.
     void freeze() const;
     void thaw() const;
-    // Its port stays its own, and refuses everybody until it is started again.
+    // The port stays reserved. It refuses connections until the next start.
     void stop();
     void start();
 
@@ -33,29 +33,29 @@ private:
 
     const std::string _command;
     const std::filesystem::path _folder;
-    // Keeps the port from everybody but the server.
+    // Reserves the port for the server.
     const int _reservation;
     const std::uint16_t _port;
     pid_t _process = -1;
 };
 
-// Has this machine trust the build's certificate authority.
+// Makes the simulated machine trust the build's certificate authority.
 void trustAuthority();
 
-// nginx with the service's certificate; the text says what it does, as inside of a server block.
+// Starts nginx with the certificate of the servers. The text is the content of a server block.
 ServerProcess startNginx(const std::string& server);
-// `openssl s_server` with a certificate of the build's authority, or one at another place: the path without
-// its ending. It says "hello" to who asks for "/configuration".
+// Starts `openssl s_server` with a certificate of the build's authority, or with another one: its path
+// without the ending. The server answers "hello" for "/configuration".
 ServerProcess startTlsServer(const std::string& certificate);
 
-// Proxies that let nobody through but "anna" with the password "geheim". They know 127.0.0.1 as service.test:
-// Qt asks no proxy for what is on the same computer. The scheme is "basic", "digest" or "ntlm".
+// Starts a proxy that only accepts the user "anna" with the password "geheim". It knows 127.0.0.1 as
+// service.test, since Qt uses no proxy for its own computer. The scheme is "basic", "digest" or "ntlm".
 ServerProcess startSquid(const std::string& scheme);
-// Somebody in the place of such a proxy takes any password, asks for it in the form that can be read, and
-// notes it.
+// Replaces the proxy by a program that asks for a readable password, accepts every password and stores it.
 void makeThief(ServerProcess& squid);
 std::string stolenBy(const ServerProcess& squid);
-// This one hands everything to another proxy but what is for away.test, which it can't find.
+// Starts a proxy that forwards all requests to another proxy, except those for away.test, which it can't
+// find.
 ServerProcess startTinyproxy(std::uint16_t nextProxy);
-// And this one does the same for everybody.
+// Starts a proxy that forwards all requests to another proxy.
 ServerProcess startOpenProxy(std::uint16_t nextProxy);

@@ -10,7 +10,8 @@
 #include "support/TestMachine.h"
 #include "windows.h"
 
-// A machine whose services are of tests/programs/TestService.cpp, with the test as its administrator.
+// A simulated machine with Windows services of tests/programs/TestService.cpp. The test runs as its
+// administrator.
 class ServiceMachine {
 public:
     ServiceMachine();
@@ -19,14 +20,14 @@ public:
     const std::filesystem::path& folder() const { return _machine.folder(); }
     SC_HANDLE manager() const { return _manager; }
 
-    // The handle is the caller's.
+    // The caller must close the handle.
     SC_HANDLE create(const std::wstring& name, const std::string& option = {},
                      DWORD start = SERVICE_DEMAND_START) const;
-    // Every failure is answered by a start after so many milliseconds.
+    // After each failure, the service starts again after this delay in milliseconds.
     static void setRecovery(SC_HANDLE service, DWORD delay);
     static DWORD state(SC_HANDLE service);
 
-    // What the service has noted, a line each; waits until there are that many.
+    // Waits until the service has written this number of lines, and returns them.
     std::vector<std::string> notes(const std::wstring& name, std::size_t count) const;
     void forgetNotes(const std::wstring& name) const;
 

@@ -2,7 +2,7 @@
 
 #include "agent/IApiEndpointCalls.h"
 
-// Servers that answer none of the agent's plain requests. A test overrides those that it is about.
+// Servers that answer no request of the agent. A test overrides the requests that it needs.
 struct SilentCalls : solvane::unattended::IApiEndpointCalls {
     using Update = solvane::unattended::ExternalFeatureModuleUpdateParams;
 

@@ -12,11 +12,11 @@
 #include "support/Built.h"
 #include "support/Installation.h"
 
-// The service as the windows know it, speaking for the test.
+// Plays the main process for the client's windows. The test decides what it says.
 class SpokenService {
 public:
     explicit SpokenService(const Installation& client) : SpokenService(installIn(client)) {}
-    // Of a copy of such a client.
+    // `client` is the folder of an installation that already has this program.
     explicit SpokenService(const std::filesystem::path& client) : _output(client / "heard.txt") {
         _input =
             popen(("exec '" + (client / name).string() + "' > '" + _output.string() + "'").c_str(), "we");
@@ -34,7 +34,7 @@ public:
         return Installation::waitFor([&] { return find("AttendedUi is here"); }, std::chrono::seconds(20));
     }
 
-    // The next record of this kind that the windows send.
+    // Waits for the next message of this kind from the windows.
     template <typename Record>
     Record hear() {
         std::optional<Record> heard;
@@ -81,7 +81,7 @@ private:
     std::set<std::size_t> _taken;
 };
 
-// What the technician writes.
+// A chat message of the technician.
 inline interprocess::ipcmessages::ChatMessage chat(const std::string& id, const std::string& text) {
     interprocess::ipcmessages::ChatMessage message;
     message.messageId = id;

@@ -26,7 +26,7 @@ std::vector<std::string> lines(const std::string& text) {
     return all;
 }
 
-// It ends with the test, even with one that crashes. Its page shows the machine, if there is one already.
+// The program ends with the test, even when the test crashes. Its page shows the simulated machine.
 std::string commandLine(StandIn::Security security) {
     return "setpriv --pdeathsig TERM " + built("tools/service") + " --port PORT --keep FOLDER --machine \"$MACHINE_DIR\"" +
            std::string(security == StandIn::Security::None ? " --plain" : "");
@@ -45,7 +45,7 @@ int connectTo(std::uint16_t port) {
 
 } // namespace
 
-// The connection for commands is open from the beginning, since later ones may be refused.
+// Opens the connection for commands at once, since later connections may be refused.
 StandIn::StandIn(Security security)
     : _security(security), _server(commandLine(security)), _control(connectTo(_server.port())) {}
 

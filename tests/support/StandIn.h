@@ -5,8 +5,8 @@
 
 #include "support/ServerProcess.h"
 
-// The service's stand-in for as long as the object lives, with a certificate of the build's authority. The
-// program has a help that says all it can do: build/tools/service --help.
+// Runs the program that plays the servers, with a certificate of the build's authority. `build/tools/service
+// --help` lists its commands.
 class StandIn {
 public:
     enum class Security { Tls, None };
@@ -16,31 +16,31 @@ public:
     StandIn(const StandIn&) = delete;
     StandIn& operator=(const StandIn&) = delete;
 
-    // "https://127.0.0.1:PORT", or http. Links go to the same port, under any path.
+    // "https://127.0.0.1:PORT", or with http. WebSockets use the same port, with any path.
     std::string url() const;
-    // The technician's page, for a Browser.
+    // The address of the technician's page.
     std::string pageUrl() const;
 
-    // Gives it a command, also while it is silent or refuses connections, and returns its answer:
-    // tell("answer 503"), tell("silent"), tell("back"). Throws when the command isn't taken.
+    // Runs a command and returns the answer: tell("answer 503"), tell("silent"), tell("back"). This also
+    // works while the servers refuse connections. Throws when the command fails.
     std::string tell(const std::string& command) const;
 
-    // Writes what is there under a path of its address to a file.
+    // Downloads a path of the servers to a file.
     void download(const std::string& path, const std::filesystem::path& file) const;
 
-    // The open links, a line each: number and path.
+    // The open WebSockets, each with its number and path.
     std::vector<std::string> links() const;
 
-    // The log batches that have arrived, and the events in them, as they were sent but for line breaks.
+    // The received log batches, and the events in them, without line breaks.
     std::vector<std::string> batches() const;
     std::vector<std::string> events() const;
-    // The crash reports that have arrived: MIME documents, header and all parts.
+    // The received crash reports: MIME documents with header and all parts.
     std::vector<std::string> crashReports() const;
 
-    // What has happened in its support sessions, a line of JSON each.
+    // The events of a support session as JSON.
     std::vector<std::string> sessionEvents(int session = 1) const;
 
-    // What it has printed: a line for everything that arrived.
+    // The output, with a line for each received message.
     std::string output() const;
 
 private:

@@ -5,7 +5,6 @@
 #include <string>
 
 #include "common/params/ComputerParams.h"
-#include "common/params/JsonFileParams.h"
 #include "common/params/Parameters.h"
 #include "platform/state/Settings.h"
 #include "support/ActAs.h"
@@ -15,8 +14,7 @@
 #include "text/Base64.h"
 #include "text/Text.h"
 
-// Gives an installation that does not run what the agent hands to a session: its store, with a user's name
-// and password.
+// Stores a user's name and password for a session, as the agent does. The client must not run yet.
 inline void storeCredentials(const Installation& client, const std::string& user,
                              const std::string& password) {
     const auto toBase64 = [](const std::string& text) {
@@ -36,13 +34,9 @@ inline void storeCredentials(const Installation& client, const std::string& user
     store.setValue("Password", toBase64(password));
     std::ofstream(path) << R"({"Encrypted":")" + params.getValue(param::Encrypted) + "\"," +
                                content.substr(1);
-    // They have gone before the session, which has not seen them.
-    common::JsonFileParams session(client.folder() / "session-service.json",
-                                   common::IParams::AccessLevel::ReadWrite, true);
-    common::SafeStoreWin(session, common::computeHostId(), salt + "session").removeValue("ScreenTakenBack");
 }
 
-// A tools program that starts, and stops there.
+// Replaces the tools program by one that hangs at its start.
 inline void installHangingTools(const Installation& client) {
     const auto tools = client.folder() / "VeyradeskTools32.exe";
     std::filesystem::remove(tools);

@@ -24,7 +24,7 @@ SupportSession::SupportSession(const Installation::Arguments& arguments, const S
     : client(place == Place::Programs ? "client" : downloadedClient()) {
     if (!before.empty()) client.play(before);
     trustAuthority();
-    // A name that only the proxy knows.
+    // With a proxy, use a name that only the proxy knows.
     const std::string host = proxy ? "service.test" : "127.0.0.1";
     if (proxy) setUserProxy("127.0.0.1:" + std::to_string(proxy->port()));
     const auto opened = backend.tell("open 123456");

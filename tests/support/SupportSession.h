@@ -8,17 +8,18 @@
 #include "support/ServerProcess.h"
 #include "support/StandIn.h"
 
-// A support session with the real processes: a technician at the stand-in, and a customer who has just
-// started the client, and is played without windows.
+// A support session with the client's real processes, except that the customer's windows are played. The
+// customer has just started the client.
 class SupportSession {
 public:
-    // How a customer gets the client.
+    // How the customer has got the client.
     enum class Way { Pin, Link };
 
-    // Among the computer's programs, or where a download goes on: in the user's own folder.
+    // Whether the client is installed among the computer's programs, or runs from the user's own folder after
+    // a download.
     enum class Place { Programs, Download };
 
-    // The machine may play something before the client starts.
+    // `before` is a `machine` command that runs before the client starts.
     explicit SupportSession(const Installation::Arguments& arguments = {},
                             const ServerProcess* proxy = nullptr, Way way = Way::Pin,
                             Place place = Place::Programs, const std::string& before = {});
@@ -26,13 +27,13 @@ public:
     void technician(const std::string& command) const { backend.tell(command); }
     bool isListedAs(const std::string& state) const;
 
-    // Whether what the client has said last, of anything, comes to hold the text.
+    // Waits until one of the client's latest messages contains the text.
     bool says(const std::string& text) const;
 
-    // How often each side has a line of the chat. Waits until both have it.
+    // How often the line is in the chat of the technician and of the customer. Waits until both have it.
     std::pair<int, int> copies(const std::string& line) const;
 
-    // Everything that belongs to the client.
+    // Waits until all processes of the client have ended.
     bool hasEnded() const;
     bool isRemoved() const;
 

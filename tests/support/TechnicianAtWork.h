@@ -8,12 +8,12 @@
 #include "support/ScreenSession.h"
 #include "support/TechnicianScreen.h"
 
-// Somebody at the page, with a picture of the customer's screen in front of them.
+// A technician with a real mouse at the page, which shows the customer's screen.
 class TechnicianAtWork {
 public:
     explicit TechnicianAtWork(const StandIn& backend) : page(backend, screen.display()) {
         page.browser().waitFor("document.querySelector('#screen video').videoWidth");
-        // Where the page is on the technician's screen, only an event tells.
+        // Only a mouse event tells where the page is on the technician's screen.
         page.browser().waitFor(
             "(addEventListener('mousemove', event => window.seen = event, {capture: true}), true)");
         do {
@@ -21,7 +21,7 @@ public:
         } while (page.browser().waitFor("String(!!window.seen)") != "\"true\"");
     }
 
-    // A pixel of the customer's screen, as xdotool names it here.
+    // Where a pixel of the customer's screen is on the technician's screen, as arguments for xdotool.
     std::string at(int x, int y) const {
         return place(R"((() => {
             const video = document.querySelector('#screen video'), box = video.getBoundingClientRect();
@@ -49,7 +49,8 @@ private:
     }
 };
 
-// Where the picture is smaller than the screen, a pixel there stands for two here.
+// Waits until the customer's pointer is here. One pixel of difference is allowed, since the technician's
+// picture may be smaller than the screen.
 inline bool isPointerAt(int x, int y, std::chrono::seconds limit = std::chrono::seconds(10)) {
     const auto isNear = [&] {
         std::istringstream place(outputOf("xdotool getmouselocation | tr -c '0-9\\n' ' '"));

@@ -4,8 +4,8 @@
 #include <filesystem>
 #include <string>
 
-// A screen in memory that belongs to the technician, with a window manager: a browser on it has a real mouse
-// and a real keyboard, which the test moves and presses.
+// The technician's screen in memory, with a window manager. The test moves the mouse and presses the keys of
+// a browser on this screen.
 class TechnicianScreen {
 public:
     TechnicianScreen();
@@ -14,12 +14,12 @@ public:
     TechnicianScreen& operator=(const TechnicianScreen&) = delete;
 
     const std::string& display() const { return _display; }
-    // "mousemove 100 100 click 1": see xdotool.
+    // Runs commands of xdotool, such as "mousemove 100 100 click 1".
     void act(const std::string& commands) const;
 
 private:
     const std::filesystem::path _folder;
-    // Ends with its standard input.
+    // The screen ends when this pipe is closed.
     std::FILE* const _programs;
     const std::string _display;
 };

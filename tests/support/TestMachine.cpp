@@ -14,7 +14,7 @@ TestMachine::TestMachine() {
     if (!mkdtemp(pattern.data())) throw std::runtime_error("no temporary folder for the test machine");
     _folder = pattern;
     setenv("MACHINE_DIR", pattern.c_str(), 1);
-    // What a test starts itself must not appear on the developer's screen either.
+    // Programs of the test must not appear on the developer's screen.
     unsetenv("DISPLAY");
     unsetenv("WAYLAND_DISPLAY");
 }
@@ -25,7 +25,7 @@ TestMachine::~TestMachine() {
         platform::killServices();
     }
     unsetenv("MACHINE_DIR");
-    // A program that ends at this moment may still leave a note of it.
+    // A program that is just ending may still write a file.
     std::error_code error;
     for (int attempt = 0; attempt < 100; ++attempt) {
         std::filesystem::remove_all(_folder, error);

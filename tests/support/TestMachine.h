@@ -3,7 +3,7 @@
 #include <filesystem>
 #include <string>
 
-// A simulated machine of its own for a test, in a fresh folder that goes with it.
+// A new simulated machine. Its folder is deleted with this object.
 class TestMachine {
 public:
     TestMachine();

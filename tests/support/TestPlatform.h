@@ -9,7 +9,7 @@
 #include "qt-platform/QtCorePlatform.h"
 #include "support/TestMachine.h"
 
-// A Qt platform with what it needs.
+// A Qt platform with a scheduler.
 class RunningPlatform {
 public:
     explicit RunningPlatform(common::credentialstorage::ICredentialStorage* storage = nullptr)
@@ -19,7 +19,7 @@ public:
     QtCorePlatform* operator->() { return &_platform; }
     common::ITaskScheduler& scheduler() { return *_scheduler; }
 
-    // Is the main thread until the condition holds; false when that takes too long.
+    // Runs the main loop until the condition is true. Returns false after the time limit.
     bool runUntil(const std::function<bool()>& condition,
                   std::chrono::milliseconds limit = std::chrono::seconds(30)) {
         const auto end = std::chrono::steady_clock::now() + limit;
@@ -33,7 +33,7 @@ private:
     QtCorePlatform _platform;
 };
 
-// The same on a machine of its own.
+// The same on a new simulated machine.
 class TestPlatform : private TestMachine, public RunningPlatform {
 public:
     using RunningPlatform::RunningPlatform;

@@ -9,7 +9,7 @@
 #include "support/ScreenReader.h"
 #include "support/ScreenSession.h"
 
-// What may be a password does not stand on a command line.
+// The text may be a password, so it must not be on a command line.
 void typeText(const std::string& text) {
     std::FILE* const program = popen("xdotool type --delay 5 --file -", "w");
     std::fputs(text.c_str(), program);
@@ -27,12 +27,12 @@ void TrayHand::startTray() {
 TrayHand::TrayHand(std::string program) : _program(std::move(program)) {}
 
 std::string TrayHand::openMenu() const {
-    // The program's window that is as small as an icon: the tray has docked it.
+    // Find the program's window with the size of an icon.
     const auto icon = outputOf("timeout 5 xdotool search --onlyvisible --class '" + _program +
                                "' getwindowgeometry %@ 2> /dev/null |"
                                " awk '/^Window/ {w = $2} /Geometry: [12][0-9]x/ {printf w; exit}'");
     if (icon.empty()) return {};
-    // The key would be lost while the menu is still on its way.
+    // Wait for the menu, or the key would be lost.
     const auto windows = "$(xdotool search --onlyvisible --class \"" + _program + "\")";
     return ScreenReader::menu("before=" + windows + "; xdotool mousemove --window " + icon +
                               " 8 8 click 1; for i in $(seq 200); do [ \"" + windows +

@@ -2,26 +2,26 @@
 
 #include <string>
 
-// Who uses the icon of an agent in the tray, with mouse and keyboard. Needs a screen with a tray on it.
+// Uses the agent's icon in the tray, with mouse and keyboard. The screen needs a tray.
 class TrayHand {
 public:
-    // Debian's trayer, in a corner of the screen. It ends with the screen.
+    // Starts Debian's program trayer in a corner of the screen. It ends with the screen.
     static void startTray();
 
-    // A screen reader has to be at work.
+    // Needs a running ScreenReader.
     explicit TrayHand(std::string program);
 
-    // Whether the menu comes to have this entry, such as "Status: Online (grey)".
+    // Waits until the menu has this entry, such as "Status: Online (grey)".
     bool isOffered(const std::string& entry) const;
     void choose(const std::string& entry) const;
 
 private:
-    // Its entries, a line each; nothing when there is no icon.
+    // Returns the entries, one in a line, or an empty text without an icon.
     std::string openMenu() const;
 
     const std::string _program;
 };
 
-// On the machine's screen, in whatever has the user's attention.
+// These functions type into the active window of the machine's screen.
 void typeText(const std::string& text);
 void pressKeys(const std::string& keys);

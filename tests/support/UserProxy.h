@@ -6,7 +6,7 @@
 #include "common/RegKey.h"
 #include "winreg.h"
 
-// The proxy in the settings of the machine's user, and what is reached without it.
+// Sets the proxy of the machine's user, and the addresses without a proxy.
 inline void setUserProxy(const std::string& server, DWORD isEnabled = 1, const std::string& exceptions = {}) {
     common::util::RegKey user, key;
     if (RegOpenCurrentUser(KEY_ALL_ACCESS, user.receive()) != ERROR_SUCCESS ||

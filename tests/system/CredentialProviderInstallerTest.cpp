@@ -7,7 +7,7 @@
 #include "common/RegKey.h"
 #include "support/ActAs.h"
 #include "support/Built.h"
-#include "support/LogCapture.h"
+#include "support/LogLines.h"
 #include "support/TestMachine.h"
 #include "system/AgentPrograms.h"
 #include "system/Cleanup.h"
@@ -59,7 +59,7 @@ bool isOnMachine() {
 TEST_CASE("The logon screen finds and loads an installed provider") {
     const TestMachine machine;
     const ActAs service(platform::systemIdentity());
-    const LogCapture log;
+    const LogLines log;
     CredentialProviderInstaller installer(built("bin"));
     installer.install();
     CHECK(read(HKEY_LOCAL_MACHINE, providerKey) == L"SolvaneCredProv");
@@ -127,7 +127,7 @@ TEST_CASE("An agent's start brings back what is missing of the provider, and wha
 TEST_CASE("A failed installation is taken back") {
     const TestMachine machine;
     const ActAs service(platform::systemIdentity());
-    const LogCapture log;
+    const LogLines log;
     SECTION("without the provider's file") {
         CredentialProviderInstaller(machine.folder()).install();
         CHECK(log.find("unable to find credential provider: '").size() == 1);
@@ -147,7 +147,7 @@ TEST_CASE("A failed installation is taken back") {
 
 TEST_CASE("Agents install one after the other, and nobody else can hold them up") {
     const TestMachine machine;
-    const LogCapture log;
+    const LogLines log;
     const ActAs service(platform::systemIdentity());
     CredentialProviderInstaller installer(built("bin"));
     const ScopedHandle busy(CredentialProviderInstaller::createMutex());

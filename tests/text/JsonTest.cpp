@@ -31,7 +31,7 @@ using Choice = std::variant<Point, Nothing, Everything>;
 JSON_RECORD(Point, x, y)
 JSON_RECORD(Everything, text, wide, flag, small, medium, large, huge, bytes, map, points, secret)
 
-// What becomes of a text when it is read and written again; empty when it cannot be read.
+// Reads a text and writes it again. Returns an empty text when it can't be read.
 std::string readAndWrite(const std::string& record) {
     Choice choice;
     return deserializeUnder("it", R"({"it":)" + record + "}", choice) ? serializeUnder("it", choice) : "";

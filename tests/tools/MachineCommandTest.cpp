@@ -34,7 +34,7 @@ Output machine(const std::string& arguments) {
     return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, text};
 }
 
-// What a window of this process hears of its session.
+// Stores the session messages that a window of this process gets.
 class Listener {
 public:
     Listener() {
@@ -106,7 +106,7 @@ TEST_CASE("signing out ends the client's programs and no others") {
     const HANDLE shell = start("shell");
     CHECK(machine("processes").text.find("client.exe") != std::string::npos);
     CHECK(machine("sign-out").result == 0);
-    // Who is killed goes a moment later.
+    // A killed process ends a little later.
     CHECK(WaitForSingleObject(client, 10000) == WAIT_OBJECT_0);
     CHECK(WaitForSingleObject(shell, 0) == WAIT_TIMEOUT);
     CHECK(TerminateProcess(shell, 0));
@@ -114,7 +114,7 @@ TEST_CASE("signing out ends the client's programs and no others") {
     CloseHandle(shell);
 }
 
-TEST_CASE("a program of the client is frozen and killed by its name, and who watches sees it") {
+TEST_CASE("a program of the client is frozen and killed by its name, and \"watch\" shows it") {
     const TestMachine folder;
     const auto program = (folder.folder() / "VeyradeskSleeper.exe").string();
     std::filesystem::copy("/bin/sleep", program);
@@ -143,7 +143,7 @@ TEST_CASE("a program of the client is frozen and killed by its name, and who wat
     CHECK(machine("kill Sleeper").result == 0);
     CHECK_THAT(next(), Catch::Contains("\"programs\":[]"));
     CHECK(WaitForSingleObject(process.hProcess, 0) == WAIT_OBJECT_0);
-    // It ends with its reader.
+    // The command ends when its reader closes the pipe.
     pclose(watch);
     CloseHandle(process.hThread);
     CloseHandle(process.hProcess);

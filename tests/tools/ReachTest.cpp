@@ -12,7 +12,7 @@ namespace {
 
 struct Outcome {
     int status = -1;
-    // The server's words, and the program's.
+    // The answer of the server, and the output of the program.
     std::string answer;
     std::string told;
 };
@@ -34,7 +34,7 @@ Outcome reach(const std::string& address, const std::string& input, const Server
 
 } // namespace
 
-TEST_CASE("Somebody who looks for a fault sees each step to an address") {
+TEST_CASE("A developer who looks for a fault sees each step to an address") {
     const TestMachine machine;
     trustAuthority();
     const auto proxy = startSquid("digest");

@@ -14,7 +14,7 @@
 
 namespace {
 
-// Whether an X server takes a client that shows no key.
+// Whether an X server accepts a client without a key.
 bool isOpenToAnybody(const std::string& socketPath) {
     const int socket = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
     sockaddr_un address{};
@@ -31,7 +31,7 @@ bool isOpenToAnybody(const std::string& socketPath) {
 
 } // namespace
 
-TEST_CASE("A machine's screen is open to who has its key, and goes with the program that shows it") {
+TEST_CASE("A machine's screen is only open with its key, and ends with its program") {
     const TestMachine machine;
     std::string socket;
     {
@@ -42,7 +42,7 @@ TEST_CASE("A machine's screen is open to who has its key, and goes with the prog
         const auto picture = machine.folder() / "picture.png";
         REQUIRE(std::system(
                     (built("tools/machine") + " picture " + picture.string() + " > /dev/null").c_str()) == 0);
-        // A PNG file says its size at once.
+        // A PNG file begins with its size.
         std::string header(24, '\0');
         std::ifstream(picture, std::ios::binary).read(header.data(), 24);
         CHECK(header.substr(16) == std::string("\0\0\x03\x84\0\0\x02\x58", 8));

@@ -1,4 +1,4 @@
-// Whatever ends a test ends what it has started.
+// When a test ends, in whatever way, all processes that it has started end, too.
 
 #include <poll.h>
 #include <sys/wait.h>
@@ -13,10 +13,10 @@
     for (;;) pause();
 }
 
-// Played by the ones below, which look at what is left of it.
+// The tests below run this test, and check what it leaves behind.
 TEST_CASE("A test starts a program that leaves it", "[.leaves]") {
     const std::string end = std::getenv("TEST_END");
-    // It belongs to nobody, and minds no polite signal.
+    // This process is detached, and ignores polite signals.
     runOnHost("setsid sh -c 'trap \"\" HUP INT TERM; sleep 1000 & echo >&3'");
     if (end == "failure") FAIL();
     if (end == "crash") std::abort();
@@ -38,7 +38,7 @@ TEST_CASE("However a test ends, nothing stays of what it has started") {
                                                 {"told to", SIGTERM}, {"interrupted", SIGINT}};
     for (const auto& [end, signal] : ends) {
         INFO(end);
-        // Closed when the last one has gone that holds it.
+        // The pipe is closed when the last process with it has ended.
         int alive[2];
         REQUIRE(pipe(alive) == 0);
         const pid_t test = fork();

@@ -2,7 +2,7 @@
 #include <QPainter>
 #include <QStyleOption>
 
-#include "support/LogCapture.h"
+#include "support/LogLines.h"
 #include "widgets/Resources.h"
 #include "widgets/WindowsFixture.h"
 #include "widgets/theme/ThemeLoader.h"
