@@ -134,7 +134,7 @@ void HttpQuery::downloadFile(const std::string& path) {
 
 void HttpQuery::transferFile(const std::string& path) {
     moveToFileThread(true);
-    _upload = std::make_shared<network::AsyncService>("HttpQuery");
+    _upload = std::make_shared<network::AsyncService>();
     post(this, category(), "internalTransferFile",
          [this, path = QString::fromStdString(path)] { internalTransferFile(path); });
 }
