@@ -255,7 +255,10 @@ private:
     Clock::time_point _lastHeartbeat;
 
     RemoteControlPauses _pauses;
+    // The servers show the customer's pause.
     bool _isPauseTold = false;
+    // The latest answer to a request for control was a no, and no technician has come since.
+    bool _isDenied = false;
     // The customer has ended the session, perhaps in the former process.
     bool _isOver = false;
     // A technician has asked for the control, and gets the customer's answer.

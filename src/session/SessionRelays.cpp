@@ -125,8 +125,7 @@ void SessionController::remoteControlAnswered(bool isDeclined, bool hasTimedOut)
     _logger.debug("requestStartSession %s", result);
     // A technician who helps already reads it from the state of the control.
     if (!_isPermissionAwaited) return _logger.debug("Rc session forced to start");
-    // The answer tells the technician of the no, but only a command tells of its end.
-    if (isDeclined && !hasTimedOut) _isPauseTold = true;
+    _isDenied = isDeclined && !hasTimedOut;
     _permissionAnswer = ComposeRemoteControlPermissionResponse(isDeclined, hasTimedOut);
     if (_isAccepted) send(_permissionAnswer);
 }
@@ -141,11 +140,12 @@ SessionController::State SessionController::onForcePaste() {
 }
 
 SessionController::State SessionController::onScreenShare() {
-    sendScreenShareCommand(_isPauseTold);
+    sendScreenShareCommand(_rights.stands(Obstacle::Refused));
     return _machine.state();
 }
 
 void SessionController::sendScreenShareCommand(bool isPaused) {
+    _isPauseTold = isPaused;
     send(ComposeSendCustomerScreenShareCommand(_params.getSessionId(), isPaused,
                                                _incoming.remoteAccessType()));
 }
@@ -156,8 +156,9 @@ void SessionController::onRightsChanged() {
     const bool isAsked = _rights.stands(Obstacle::Asked) || _rights.stands(Obstacle::QuestionOpen);
     if (!_rights.stands(Obstacle::NobodyHelps) && _pauses.set(PauseReason::PermissionQuestion, isAsked))
         sendRemoteControlState();
+    // A technician whose request was denied reads of the pause only after the pick-up.
     const bool isPaused = _rights.stands(Obstacle::Refused);
-    if (std::exchange(_isPauseTold, isPaused) != isPaused)
+    if (isPaused != _isPauseTold && !(isPaused && _isDenied))
         _machine.raiseEvent(Event::CustomerScreenShareStateChanged);
     _files.goOn();
     _taskQueue->push([this] { tellAccess(); }, timeForLinesMs);

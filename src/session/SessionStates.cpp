@@ -269,6 +269,7 @@ SessionController::State SessionController::pickUp() {
     if (_logonScreen.state() == LogonState::Logon)
         send(ComposeLoginScreenEvent(SolvaneProtocol::LoginScreenChange::SignedOut));
     if (_rights.stands(Obstacle::Refused)) sendScreenShareCommand(true);
+    _isDenied = false;
     _files.setHeard(_isAccepted);
     notify(&Client::onSessionControllerPickedUp);
     return State::PickedUp;

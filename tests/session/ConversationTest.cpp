@@ -164,7 +164,7 @@ TEST_CASE("The servers hear what they wait for, each time, and nothing else") {
     const auto steps = GENERATE(values<Steps>({
         {{"ask", ""}, {"yes", "Accepted"}, {"pick up", ""}, {"end", "CustomerEndedSession"}},
         // The customer has had the last word before the technician comes.
-        {{"ask", ""}, {"no", "Denied"}, {"ask", ""}, {"no", "Denied"}, {"ask", ""}, {"yes", "Accepted ResumeScreenShare"}},
+        {{"ask", ""}, {"no", "Denied"}, {"ask", ""}, {"no", "Denied"}, {"ask", ""}, {"yes", "Accepted"}},
         {{"pick up", ""},
          {"pause", "PauseScreenShare"},
          {"hold", ""},
@@ -172,6 +172,14 @@ TEST_CASE("The servers hear what they wait for, each time, and nothing else") {
          {"yes", "Accepted ResumeScreenShare"},
          {"return", ""}},
         {{"ask", ""}, {"no", "Denied"}, {"pick up", "PauseScreenShare"}, {"resume", "ResumeScreenShare"}},
+        {{"ask", ""}, {"no", "Denied"}, {"resume", "Accepted"}, {"pause", "PauseScreenShare"}},
+        {{"pick up", ""},
+         {"pause", "PauseScreenShare"},
+         {"hold", ""},
+         {"ask", ""},
+         {"no", "Denied"},
+         {"ask", ""},
+         {"yes", "Accepted ResumeScreenShare"}},
         // The technician does not wait for the answer.
         {{"ask", ""}, {"pick up", "PermissionQuestion"}, {"yes", "Running"}},
         {{"pick up", ""},
