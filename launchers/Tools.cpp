@@ -22,7 +22,7 @@
 namespace {
 
 // The credential provider signs the user in with this password, or unlocks the screen.
-bool injectCredentials(common::IParamsLayer& params) {
+bool injectCredentials(common::Params& params) {
     auto computer = std::make_unique<common::ComputerParams>();
     computer->setValue(param::HostId, common::computeHostId());
     params.addLayer(std::move(computer), 0);

@@ -22,7 +22,7 @@ constexpr std::int64_t retryMs = 10'000;
 } // namespace
 
 CapturerKeeper::CapturerKeeper(Owner& owner, common::IParams& params, common::ITaskQueue& queue,
-                               common::ILogger& logger, common::metrics::IMetricsCollector& metrics,
+                               common::ILogger& logger, common::metrics::LocalSocketMetricsCollector& metrics,
                                CapturerMaker::Factory factory)
     : _owner(owner),
       _params(params),

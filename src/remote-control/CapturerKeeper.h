@@ -35,7 +35,7 @@ public:
 
     // The arguments must outlive the keeper. The queue must be finished before the keeper is destroyed.
     CapturerKeeper(Owner& owner, common::IParams& params, common::ITaskQueue& queue, common::ILogger& logger,
-                   common::metrics::IMetricsCollector& metrics, CapturerMaker::Factory factory);
+                   common::metrics::LocalSocketMetricsCollector& metrics, CapturerMaker::Factory factory);
 
     void start();
     // Ends the capturer. Call this after the end of the queue: a waiting task could make a new capturer.
@@ -69,7 +69,7 @@ private:
     common::IParams& _params;
     common::ITaskQueue& _queue;
     common::ILogger& _logger;
-    common::metrics::IMetricsCollector& _metrics;
+    common::metrics::LocalSocketMetricsCollector& _metrics;
     CapturerMaker _maker;
     std::unique_ptr<IScreenCapturer> _capturer;
     // The monitor as it was when the technician chose it: each way to capture has its own numbers. Empty for

@@ -21,7 +21,7 @@ constexpr std::uint32_t silentChecksToFailure = 3;
 } // namespace
 
 ChannelWatch::ChannelWatch(Owner& owner, common::ITaskQueue& queue, common::ILogger& logger,
-                           common::metrics::IMetricsCollector& metrics)
+                           common::metrics::LocalSocketMetricsCollector& metrics)
     : _owner(owner), _queue(queue), _logger(logger), _metrics(metrics) {}
 
 void ChannelWatch::setConnected(bool isConnected) {

@@ -25,7 +25,7 @@ public:
 
     // The tasks run in the queue, which must end before this object.
     ChannelWatch(Owner& owner, common::ITaskQueue& queue, common::ILogger& logger,
-                 common::metrics::IMetricsCollector& metrics);
+                 common::metrics::LocalSocketMetricsCollector& metrics);
 
     void setConnected(bool isConnected);
     void start();
@@ -43,7 +43,7 @@ private:
     Owner& _owner;
     common::ITaskQueue& _queue;
     common::ILogger& _logger;
-    common::metrics::IMetricsCollector& _metrics;
+    common::metrics::LocalSocketMetricsCollector& _metrics;
     bool _isConnected = false;
     bool _isRunning = false;
     bool _hasTraffic = false;

@@ -256,29 +256,6 @@ TEST_CASE("a sink that stands still delays no log call and costs a bounded queue
           std::to_string(10'003 - messages.size()) + " records were lost: the log can't keep up");
 }
 
-TEST_CASE("a record that comes as JSON keeps its own origin") {
-    Logging logging;
-    logging.logger.logJson(R"({"_app":"Ui","_processId":"7","_epochMillis":1714996987045,"_threadId":"255",)"
-                           R"("_level":4,"_facility":"Dialog","_message":"a\\b","_metric":{}})");
-    logging.logger.logJson("{}");
-    const auto unreadable =
-        GENERATE(R"({"_level":"4"})", R"({"_epochMillis":"1"})", R"({"_epochMillis":-1})", "[]");
-    logging.logger.logJson(unreadable);
-    Logger::flush();
-
-    const auto records = logging.sink->records();
-    REQUIRE(records.size() == 2);
-    CHECK(records[0].app == "Ui");
-    CHECK(records[0].processId == "7");
-    CHECK(records[0].epochMillis == 1714996987045);
-    CHECK(records[0].threadId == "255");
-    CHECK(records[0].level == ILogger::Level::Error);
-    CHECK(records[0].facility == "Dialog");
-    CHECK(records[0].message == "a\\b");
-    CHECK(records[1].facility.empty());
-    CHECK(records[1].epochMillis == 0);
-}
-
 TEST_CASE("a failed assertion is a line in the log, and the program goes on") {
     Logging logging;
     const int size = 3;

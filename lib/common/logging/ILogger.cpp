@@ -20,8 +20,6 @@ void ILogger::setSubName(const std::string& subName) {
     _subName = subName;
 }
 
-void ILogger::logJson(const std::string&) {}
-
 std::string ILogger::fullName() const {
     return _subName.empty() ? _name : _name + ':' + _subName;
 }

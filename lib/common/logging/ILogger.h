@@ -25,8 +25,6 @@ public:
     virtual Level level() const = 0;
     virtual void setSubName(const std::string& subName);
     virtual void setSessionId(const std::string& sessionId) = 0;
-    // Takes a record of another process.
-    virtual void logJson(const std::string& json);
     virtual void log(const Level& level, const std::string& facility, const std::string& message,
                      metrics::Metric metric) = 0;
     // Drops a message that repeats within the interval.

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <atomic>
-#include <cstring>
 #include <deque>
 #include <functional>
 #include <mutex>
@@ -10,7 +9,6 @@
 #include <vector>
 
 #include "common/Clock.h"
-#include "common/ParseJson.h"
 #include "common/logging/ILoggerSink.h"
 #include "common/logging/LogFlusher.h"
 #include "common/logging/LogRecord.h"
@@ -18,7 +16,6 @@
 #include "common/logging/RecordQueue.h"
 #include "common/logging/RepeatFilter.h"
 #include "text/Text.h"
-#include "text/json/JsonObjectReader.h"
 #include "windows.h"
 
 namespace common {
@@ -248,29 +245,6 @@ ILogger::Level Logger::level() const {
 void Logger::setSessionId(const std::string& sessionId) {
     const SinksLock lock;
     for (const auto& sink : core().sinks) sink->sessionId = sessionId;
-}
-
-void Logger::logJson(const std::string& json) {
-    rapidjson::Document document;
-    if (!persistence::parseJson(json, document) || !document.IsObject()) return;
-
-    LogRecord record;
-    auto level = static_cast<std::uint32_t>(record.level);
-    persistence::JsonObjectReader reader(document);
-    reader.read("_app", record.app)
-        .read("_processId", record.processId)
-        .read("_epochMillis", record.epochMillis)
-        .read("_threadId", record.threadId)
-        .read("_isMainThread", record.isMainThread)
-        .read("_level", level)
-        .read("_facility", record.facility)
-        .read("_message", record.message);
-    if (!reader.ok() || record.epochMillis < 0) return;
-    for (auto* text : {&record.app, &record.processId, &record.threadId, &record.facility, &record.message}) {
-        text->resize(std::strlen(text->c_str()));
-    }
-    record.level = static_cast<Level>(level);
-    enqueue(std::move(record));
 }
 
 void Logger::log(const Level& level, const std::string& facility, const std::string& message,

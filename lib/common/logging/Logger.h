@@ -27,7 +27,6 @@ public:
 
     Level level() const override;
     void setSessionId(const std::string& sessionId) override;
-    void logJson(const std::string& json) override;
     void log(const Level& level, const std::string& facility, const std::string& message,
              metrics::Metric metric) override;
     void logThrottled(const std::chrono::milliseconds& interval, const Level& level,

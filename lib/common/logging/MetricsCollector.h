@@ -5,26 +5,14 @@
 
 namespace common::metrics {
 
-// Takes a component's telemetry events. Any thread may call it.
-class IMetricsCollector {
-public:
-    virtual ~IMetricsCollector() = default;
-
-    virtual void report(const Metric& metric) = 0;
-    virtual void reportError(const Metric& metric) = 0;
-    virtual void flush() = 0;
-};
-
-// Sends the events as log records of the component's logger.
-class LocalSocketMetricsCollector final : public IMetricsCollector {
+// Sends a component's telemetry events as log records of its logger. Any thread may call it.
+class LocalSocketMetricsCollector {
 public:
     // The logger must outlive the collector.
     explicit LocalSocketMetricsCollector(ILogger& logger);
 
-    void report(const Metric& metric) override;
-    void reportError(const Metric& metric) override;
-    // The logger delivers by itself.
-    void flush() override {}
+    void report(const Metric& metric);
+    void reportError(const Metric& metric);
 
 private:
     ILogger& _logger;

@@ -72,7 +72,7 @@ public:
     // Both return whether to wake the delivery: at the first record that a sink wants, and when the queue has
     // become long.
     Need push(const LogCall& call, bool isWanted);
-    // For telemetry, and for records of other processes.
+    // For telemetry.
     Need push(LogRecord record);
 
     Batch take();

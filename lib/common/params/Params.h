@@ -2,10 +2,11 @@
 
 #include <functional>
 #include <map>
+#include <memory>
 #include <mutex>
 
 #include "common/logging/Logger.h"
-#include "common/params/IParamsLayer.h"
+#include "common/params/IParams.h"
 
 namespace common {
 
@@ -14,11 +15,13 @@ namespace common {
 // be written, and to the registry only with `persist`.
 //
 // Any thread may call it. Use a layer only by this class once it has been added.
-class Params final : public IParamsLayer {
+class Params final : public IParams {
 public:
     Params();
 
-    void addLayer(std::unique_ptr<IParams> layer, int priority, bool replace = false) override;
+    // Layers with a higher priority are asked first. With `replace`, the new layer takes the place of another
+    // one with this priority.
+    void addLayer(std::unique_ptr<IParams> layer, int priority, bool replace = false);
 
     void lock() override;
     void unlock() override;
