@@ -181,7 +181,12 @@ void Diagnostics::addSimulations() {
     };
     const auto crashWindows = crash(ApplicationType::AttendedUi);
     _crashes["sim_crash_ui"] = crashWindows;
-    _crashes["sim_crash_pc"] = crash(ApplicationType::ProcessChecker);
+    // Windows starts the process checker again in service mode only. Without it, a main process that hangs
+    // would keep the customer from pausing.
+    _crashes["sim_crash_pc"] = [this, crash](const auto& arguments) {
+        if (_params.hasValue(param::Service)) return crash(ApplicationType::ProcessChecker)(arguments);
+        reply("/diag sim_crash_pc refused, nothing would start the process checker again");
+    };
     _crashes["sim_crash_rc"] = simulateInRemoteControl({SimulateCrash{}});
     // The logger process finds these words in the log, and crashes.
     _crashes["sim_crash_logger"] = [this](const auto&) {

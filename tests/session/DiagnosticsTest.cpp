@@ -92,8 +92,15 @@ TEST_CASE("The technician's commands are answered in the chat") {
             CHECK(test.count<DiagCommand>() == isThere);
         }
         // Once a minute.
+        test.type(std::string("/diag set_param ") + param::LastPlayedCrash.name + " 1");
         CHECK(test.type("/diag sim_crash_ui").size() == 1);
         CHECK(test.count<DiagCommand>() == 1);
+    }
+    // Nothing but Windows starts a process checker again.
+    for (const bool isService : {false, true}) {
+        test.values.removeValue(param::LastPlayedCrash);
+        if (isService) test.values.setValue(param::Service, "1");
+        CHECK(test.type("/diag sim_crash_pc").empty() == isService);
     }
 
     // Against the customer's word, it tells and changes nothing.

@@ -9,7 +9,7 @@ namespace {
 // clang-format off
 const Parameter* const own[] = {
     &AgentScreenShareStarted, &ApplicationType, &Encrypted, &HasAsked,
-    &HostId, &PasswordGuesses, &Rebooted, &RegisteredProcess, &Salt, &Service,
+    &HostId, &LastPlayedCrash, &PasswordGuesses, &Rebooted, &RegisteredProcess, &Salt, &Service,
     &ServiceName, &SessionEnded, &SessionFromUA, &SessionSalt, &StartedBy, &WorkFolder, &WtsRdpMode,
     &WtsStartingSessionId, &WtsStartingUsername, &delsvc, &msiinstanceguid, &starterpid};
 // clang-format on
