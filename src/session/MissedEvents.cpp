@@ -97,14 +97,16 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
     const std::vector<const SessionEventPayload*> missed(accepted.missed_events()->begin(),
                                                          accepted.missed_events()->end());
     const bool isTraced = _logger.level() <= common::ILogger::Level::Trace;
+    const auto lastKnownId = _params.getLastEventId();
     bool isThoughtPaused = false;
-    std::string helper;
+    std::string helper, knownHelper;
     for (const auto* event : missed) {
         if (isTraced) {
             _logger.trace("missed session event: '%s', id: '%s'", EnumNameSessionEvent(event->event_type()),
                           flatbuffers::GetCstring(event->id()));
         }
         if (const auto* const name = helperOf(*event)) helper = beginningOf(name);
+        if (beginningOf(event->id()) == lastKnownId) knownHelper = helper;
         const auto* const access = event->event_as<RemoteAccessEventPayload>();
         if (!access) continue;
         setRemoteAccess(*access);
@@ -120,9 +122,10 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
         _session.sendScreenShareCommand(false);
 
     _isHelping = false;
-    for (const auto* event : eventsToReplay(missed, _params.getLastEventId())) onSessionEvent(*event, true);
-    // While the session is on hold, an open question stays with the technician who has asked it.
-    if (_isHelping) setTechnician(helper.empty() ? _rights.asker() : helper);
+    for (const auto* event : eventsToReplay(missed, lastKnownId)) onSessionEvent(*event, true);
+    // While the session is on hold, an open question stays with the technician who has asked it. But if
+    // another technician has taken the session over, the servers don't name them again at their return.
+    if (_isHelping || helper != knownHelper) setTechnician(helper.empty() ? _rights.asker() : helper);
     _rights.set(consent::Obstacle::NobodyHelps, !_isHelping);
     _params.setLastEventId(missed.empty() ? std::string() : beginningOf(missed.back()->id()));
     _session.startRemoteControl();

@@ -520,6 +520,10 @@ TEST_CASE(
     test.receive(accepted(
         {pickedUp("1", 1, "Anna"), hold("2", 2), back("2b", 2), hold("2c", 2), pickedUp("3", 3, "Carl")}));
     CHECK(test.rights->technician() == "Carl");
+    test.disconnect();
+    test.connect();
+    test.receive(accepted({pickedUp("3", 3, "Carl"), pickedUp("3b", 3, "Eve"), hold("3c", 3)}));
+    CHECK(test.rights->technician() == "Eve");
     // A process that has ended before it could note who has taken over.
     test.params.setLastEventId("4");
     test.startProcess();
