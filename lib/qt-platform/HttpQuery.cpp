@@ -1,5 +1,7 @@
 #include "qt-platform/HttpQuery.h"
 
+#include <openssl/crypto.h>
+
 #include <algorithm>
 #include <chrono>
 #include <iterator>
@@ -7,6 +9,7 @@
 
 #include <QAuthenticator>
 #include <QFileInfo>
+#include <QThreadPool>
 #include <boost/assert.hpp>
 
 #include "network/proxy/ProxyRelay.h"
@@ -62,11 +65,12 @@ IHttpQuery::Error toError(QNetworkReply::NetworkError error) {
 
 } // namespace
 
-HttpQuery::HttpQuery(QThread& thread, FileThread fileThread,
+HttpQuery::HttpQuery(QThread& thread, DownloadThread downloadThread, QThreadPool& uploadThreads,
                      std::shared_ptr<ProxyAuthenticator> proxyAuthenticator,
                      std::shared_ptr<common::ITaskQueue> queue)
     : _usualThread(thread),
-      _fileThread(std::move(fileThread)),
+      _downloadThread(std::move(downloadThread)),
+      _uploadThreads(uploadThreads),
       _owner(std::move(queue)),
       _proxyAuthenticator(std::move(proxyAuthenticator)) {}
 
@@ -114,12 +118,6 @@ void HttpQuery::moveToOwnThread(QThread& thread) {
     if (!std::exchange(_hasMoved, true)) moveToThread(&thread);
 }
 
-void HttpQuery::moveToFileThread(bool isUpload) {
-    if (_hasMoved) return;
-    _heldThread = _fileThread(isUpload);
-    moveToOwnThread(*_heldThread);
-}
-
 void HttpQuery::execute() {
     _responseText.clear();
     moveToOwnThread(_usualThread);
@@ -127,20 +125,24 @@ void HttpQuery::execute() {
 }
 
 void HttpQuery::downloadFile(const std::string& path) {
-    moveToFileThread(false);
+    if (!_heldThread) _heldThread = _downloadThread();
+    moveToOwnThread(*_heldThread);
     post(this, category(), "internalDownloadFile",
          [this, path = QString::fromStdString(path)] { internalDownloadFile(path); });
 }
 
 void HttpQuery::transferFile(const std::string& path) {
-    moveToFileThread(true);
-    _upload = std::make_shared<network::AsyncService>();
-    post(this, category(), "internalTransferFile",
-         [this, path = QString::fromStdString(path)] { internalTransferFile(path); });
+    const auto loop = std::make_shared<network::AsyncService>();
+    _upload = loop;
+    _uploadThreads.start([self = shared_from_this(), path, loop] {
+        self->internalTransferFile(path, loop);
+        // As in MainThread: the process may end before the thread's own clean-up.
+        OPENSSL_thread_stop();
+    });
 }
 
 void HttpQuery::abort() {
-    if (_upload) return _upload->IoContext().stop();
+    if (const auto loop = _upload.lock()) return loop->IoContext().stop();
     moveToOwnThread(_usualThread);
     post(this, category(), "internalAbort", [this] { internalAbort(); });
 }
@@ -158,7 +160,7 @@ void HttpQuery::ignoreSslErrors(const std::vector<SslError::ErrorCode>& errors) 
 }
 
 void HttpQuery::detach() {
-    if (_upload) _upload->IoContext().stop();
+    if (const auto loop = _upload.lock()) loop->IoContext().stop();
     moveToOwnThread(_usualThread);
     resetHandlers();
     _owner.end();

@@ -23,15 +23,17 @@
 #include "qt-platform/ProxyAuthenticator.h"
 #include "qt-platform/ServerAccessManager.h"
 
+class QThreadPool;
 class SentFile;
 
-class HttpQuery final : public QObject, public IHttpQuery {
+class HttpQuery final : public QObject, public IHttpQuery, public std::enable_shared_from_this<HttpQuery> {
 public:
     // Returns a thread that the query keeps as long as it holds the pointer.
-    using FileThread = std::function<std::shared_ptr<QThread>(bool isUpload)>;
+    using DownloadThread = std::function<std::shared_ptr<QThread>()>;
 
-    // The query works on the first thread, or on a file thread when it transfers a file.
-    HttpQuery(QThread& thread, FileThread fileThread, std::shared_ptr<ProxyAuthenticator> proxyAuthenticator,
+    // The query works on the first thread, or on one of the others when it transfers a file.
+    HttpQuery(QThread& thread, DownloadThread downloadThread, QThreadPool& uploadThreads,
+              std::shared_ptr<ProxyAuthenticator> proxyAuthenticator,
               std::shared_ptr<common::ITaskQueue> queue);
     // Ends a request under way.
     ~HttpQuery() override;
@@ -93,15 +95,14 @@ private:
 
     // Moves the query to its thread, at the first call only.
     void moveToOwnThread(QThread& thread);
-    void moveToFileThread(bool isUpload);
 
-    // These functions run on the query's thread.
+    // These functions run on the query's thread, or on the one that sends a file.
     void internalExecute();
     void internalDownloadFile(const QString& path);
     void findPlaceInDownload();
     void takeDownloaded(const QByteArray& bytes);
-    void internalTransferFile(const QString& path);
-    Error send(SentFile& file);
+    void internalTransferFile(const std::string& path, const std::shared_ptr<network::AsyncService>& loop);
+    Error send(SentFile& file, const std::shared_ptr<network::AsyncService>& loop);
     Error takeAnswer(int status, network::IHTTPResponse& answer);
     Error finishDownload(Error error);
     void internalAbort();
@@ -147,13 +148,13 @@ private:
 
     // The query's thread. The first call that needs it chooses it, on the main thread.
     QThread& _usualThread;
-    const FileThread _fileThread;
+    const DownloadThread _downloadThread;
     std::shared_ptr<QThread> _heldThread;
+    QThreadPool& _uploadThreads;
     bool _hasMoved = false;
 
-    // The loop in which the file thread sends a file. Stopping it ends the transfer, also before it has
-    // begun.
-    std::shared_ptr<network::AsyncService> _upload;
+    // The loop in which a thread sends a file. Stopping it ends the transfer, also before it has begun.
+    std::weak_ptr<network::AsyncService> _upload;
 
     // Used on the query's thread.
     const OwnerCalls _owner;

@@ -134,9 +134,10 @@ void HttpQuery::takeDownloaded(const QByteArray& bytes) {
     }
 }
 
-void HttpQuery::internalTransferFile(const QString& path) {
+void HttpQuery::internalTransferFile(const std::string& path,
+                                     const std::shared_ptr<network::AsyncService>& loop) {
     if (!prepare()) return;
-    _filePath = path.toStdString();
+    _filePath = path;
     _fileProblem = FileProblem::None;
     SentFile file;
     bool isOwnerMissing = false;
@@ -149,19 +150,19 @@ void HttpQuery::internalTransferFile(const QString& path) {
         // Nobody is signed in, or the process has too many open files: a later attempt can succeed.
         const bool isLater = isOwnerMissing || errno == EMFILE || errno == ENFILE;
         qCWarning(category).noquote()
-            << "failed to open for read the requested file to transfer, file path:" << path
+            << "failed to open for read the requested file to transfer, file path:" << path.c_str()
             << " Error:" << file.errorString();
         _fileProblem = isLater ? FileProblem::Cut : FileProblem::Unreadable;
         return finish(Error::OperationCanceledError);
     }
-    const auto error = send(file);
+    const auto error = send(file, loop);
     _fileProblem = file.findProblem();
     finish(_fileProblem == FileProblem::None ? error : Error::OperationCanceledError);
 }
 
 // Reads the file and sends it on one thread. Qt would hand it from one thread to another in small pieces,
 // which takes three times as long.
-HttpQuery::Error HttpQuery::send(SentFile& file) {
+HttpQuery::Error HttpQuery::send(SentFile& file, const std::shared_ptr<network::AsyncService>& loop) {
     const auto request = std::make_shared<network::AsyncHTTPRequest>();
     request->SetMethod("PUT");
     for (const auto& name : _request.rawHeaderList())
@@ -173,10 +174,10 @@ HttpQuery::Error HttpQuery::send(SentFile& file) {
         _uploadProgressHandler({file.size(), file.sent(), _filePath});
         const auto piece = file.read();
         // The file has become shorter, or can't be read.
-        if (piece.empty() && file.sent() < file.size()) _upload->IoContext().stop();
+        if (piece.empty() && file.sent() < file.size()) loop->IoContext().stop();
         return piece;
     };
-    const network::SocketServices services{_upload, std::make_shared<network::AsyncSSLContext>(),
+    const network::SocketServices services{loop, std::make_shared<network::AsyncSSLContext>(),
                                            _proxyAuthenticator->connectivity()};
     const auto connection = std::make_shared<network::AsyncHTTPConnection>(
         services, std::make_shared<network::HTTPCookieStore>());
@@ -185,10 +186,10 @@ HttpQuery::Error HttpQuery::send(SentFile& file) {
                               [&](network::HTTPStatusCode status, const auto& answer) {
                                   error = answer ? takeAnswer(static_cast<int>(status), *answer)
                                                  : Error::RemoteHostClosedError;
-                                  _upload->IoContext().stop();
+                                  loop->IoContext().stop();
                               });
-    _upload->IoContext().run();
-    _upload->Abandon();
+    loop->IoContext().run();
+    loop->Abandon();
     if (connection->askingProxy().empty()) return error;
     _proxyAuthenticator->askOwner(connection->askingProxy());
     return Error::ProxyAuthenticationRequiredError;

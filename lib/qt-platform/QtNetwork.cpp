@@ -9,7 +9,7 @@
 
 namespace {
 
-// When thousands of files are sent at once, they share so many threads.
+// For each direction. Thousands of files may move at once.
 constexpr std::size_t mostFileThreads = 32;
 
 } // namespace
@@ -19,30 +19,33 @@ QtNetwork::QtNetwork(QThread& thread, common::ITaskScheduler& scheduler,
     : _thread(thread),
       _scheduler(scheduler),
       _credentialStorage(credentialStorage),
-      _httpQueryQueue(scheduler.createTaskQueue("QtCorePlatform::HttpQuery")) {}
+      _httpQueryQueue(scheduler.createTaskQueue("QtCorePlatform::HttpQuery")) {
+    _uploadThreads->setMaxThreadCount(static_cast<int>(mostFileThreads));
+}
 
 QtNetwork::~QtNetwork() {
     _httpQueryQueue->finish([] {}, true);
 }
 
 void QtNetwork::shutdown(std::unique_ptr<QCoreApplication>& application) {
-    const auto files = {&_uploadThreads, &_downloadThreads};
-    for (const auto* const threads : files)
-        for (const auto& file : *threads) file.thread->requestStop();
+    _uploadThreads->clear();
+    for (const auto& download : _downloadThreads) download.thread->requestStop();
     MainThread::stop(_linkThread, application);
     const QDeadlineTimer limit(MainThread::stopLimitMs);
-    for (auto* const threads : files)
-        for (auto& file : *threads) MainThread::stop(file.thread, application, limit);
+    for (auto& download : _downloadThreads) MainThread::stop(download.thread, application, limit);
+    if (_uploadThreads->waitForDone(static_cast<int>(limit.remainingTime()))) return;
+    // A file can't be read. Its thread is left alone, as in MainThread::stop.
+    static_cast<void>(_uploadThreads.release());
+    static_cast<void>(application.release());
 }
 
 QtOwned<IHttpQuery> QtNetwork::createHttpQuery() {
-    auto* const query = new HttpQuery(
-        _thread, [this](bool isUpload) { return fileThread(isUpload); }, proxyAuthenticator(),
-        _httpQueryQueue);
-    return {query, [query](IHttpQuery*) {
-                query->detach();
-                query->deleteLater();
-            }};
+    // An upload holds its query until it has ended.
+    std::shared_ptr<HttpQuery> query(new HttpQuery(
+                                         _thread, [this] { return downloadThread(); }, *_uploadThreads,
+                                         proxyAuthenticator(), _httpQueryQueue),
+                                     std::mem_fn(&QObject::deleteLater));
+    return {query.get(), [query](IHttpQuery*) mutable { std::exchange(query, nullptr)->detach(); }};
 }
 
 QtOwned<IWebSocket> QtNetwork::createWebSocket() {
@@ -64,15 +67,15 @@ const std::shared_ptr<ProxyAuthenticator>& QtNetwork::proxyAuthenticator() {
     return _proxyAuthenticator;
 }
 
-std::shared_ptr<QThread> QtNetwork::fileThread(bool isUpload) {
-    auto& threads = isUpload ? _uploadThreads : _downloadThreads;
-    auto found =
-        std::find_if(threads.begin(), threads.end(), [](const auto& file) { return file.user.expired(); });
+std::shared_ptr<QThread> QtNetwork::downloadThread() {
+    auto& threads = _downloadThreads;
+    auto found = std::find_if(threads.begin(), threads.end(),
+                              [](const auto& download) { return download.user.expired(); });
     if (found == threads.end()) {
         if (threads.size() < mostFileThreads) {
-            FileThread file;
-            started(file.thread);
-            threads.push_back(std::move(file));
+            DownloadThread download;
+            started(download.thread);
+            threads.push_back(std::move(download));
             found = std::prev(threads.end());
         } else {
             found = threads.begin() + static_cast<std::ptrdiff_t>(_nextShared++ % mostFileThreads);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QThreadPool>
+
 #include "qt-platform/IQtNetworkPlugin.h"
 #include "qt-platform/MainThread.h"
 #include "qt-platform/ProxyAuthenticator.h"
@@ -27,7 +29,7 @@ public:
 
 private:
     const std::shared_ptr<ProxyAuthenticator>& proxyAuthenticator();
-    std::shared_ptr<QThread> fileThread(bool isUpload);
+    std::shared_ptr<QThread> downloadThread();
     static QThread& started(std::unique_ptr<MainThread>& thread);
 
     QThread& _thread;
@@ -38,13 +40,14 @@ private:
 
     // Each transfer of a file has a thread of its own, since a network drive may hang while a file is read or
     // written.
-    struct FileThread {
+    struct DownloadThread {
         std::unique_ptr<MainThread> thread;
         std::weak_ptr<QThread> user;
     };
-    // An upload keeps its thread busy until it ends, so downloads have others.
-    std::vector<FileThread> _uploadThreads, _downloadThreads;
+    std::vector<DownloadThread> _downloadThreads;
     std::size_t _nextShared = 0;
+    // An upload keeps its thread busy until it ends. The next ones wait for the first thread that is free.
+    std::unique_ptr<QThreadPool> _uploadThreads = std::make_unique<QThreadPool>();
 
     // This thread blocks while the main thread is behind with messages of the servers.
     std::unique_ptr<MainThread> _linkThread;

@@ -14,6 +14,7 @@
 #include <functional>
 #include <future>
 #include <iterator>
+#include <list>
 #include <optional>
 #include <string>
 #include <thread>
@@ -589,6 +590,23 @@ TEST_CASE("A disk that hangs holds up nothing but files") {
 
     goOn();
     CHECK(file->waitForFinished(10'000));
+}
+
+TEST_CASE("A file whose server does not answer is in no other file's way") {
+    Service service("dav_methods PUT;");
+    const RawServer silent([](auto& socket) {
+        while (true) RawServer::readHead(socket);
+    });
+    const auto path = service.platform.folder() / "file";
+    write(path, "abc");
+    std::list<Query> queries;
+    const auto send = [&](const std::string& url) {
+        queries.emplace_back(service.platform, url)->transferFile(path.string());
+    };
+    send(silent.address());
+    for (int i = 0; i < 40; ++i) send(service.address("/" + std::to_string(i)));
+    for (auto query = std::next(queries.begin()); query != queries.end(); ++query)
+        REQUIRE(query->wait() == std::nullopt);
 }
 
 TEST_CASE("Nothing is called any more once the handlers are reset") {
