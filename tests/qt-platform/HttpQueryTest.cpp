@@ -6,6 +6,7 @@
 #include <QFileInfo>
 #include <algorithm>
 #include <atomic>
+#include <boost/asio/ssl.hpp>
 #include <catch2/catch.hpp>
 #include <csignal>
 #include <cstdlib>
@@ -24,6 +25,7 @@
 #include "network/proxy/INetworkConnectivity.h"
 #include "platform/machine/SessionChanges.h"
 #include "platform/system/Identity.h"
+#include "support/Built.h"
 #include "support/HeldFile.h"
 #include "support/ServerProcess.h"
 #include "support/TestPlatform.h"
@@ -520,6 +522,29 @@ TEST_CASE("An upload sends the file with its name") {
     Query moved(service.platform, service.address("/moved"));
     moved->transferFile(path.string());
     CHECK(moved.wait() == Error::UnknownContentError);
+}
+
+TEST_CASE("A server may refuse a file, and close the connection, before it has the whole") {
+    namespace ssl = boost::asio::ssl;
+    TestPlatform platform;
+    trustAuthority();
+    const RawServer server([](RawServer::Socket& socket) {
+        socket.set_option(boost::asio::ip::tcp::no_delay(true));
+        ssl::context context(ssl::context::tls_server);
+        context.use_certificate_chain_file(built("authority/service.crt"));
+        context.use_private_key_file(built("authority/service.key"), ssl::context::pem);
+        ssl::stream<RawServer::Socket&> stream(socket, context);
+        stream.handshake(ssl::stream_base::server);
+        std::string head;
+        boost::asio::read_until(stream, boost::asio::dynamic_buffer(head), "\r\n\r\n");
+        boost::asio::write(stream, boost::asio::buffer("HTTP/1.1 404 Unknown\r\nContent-Length: 0\r\n\r\n"s));
+        socket.close();
+    });
+    const auto path = platform.folder() / "file";
+    write(path, repeat("0123456789abcdef", 1'000'000));
+    Query query(platform, "https://localhost:" + std::to_string(server.port()));
+    query->transferFile(path.string());
+    CHECK(query.wait() == Error::ContentNotFoundError);
 }
 
 TEST_CASE("A transfer that can't start is reported too") {

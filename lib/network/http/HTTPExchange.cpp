@@ -42,7 +42,8 @@ void HTTPExchange::start(bool keepAlive) {
 void HTTPExchange::send(std::string_view piece) {
     if (piece.empty()) return receive();
     _stream->write(piece.data(), piece.size(), [self = shared_from_this()](const Error& error, auto) {
-        if (error) return self->onSendingFailed(error);
+        // A server may refuse a file, and close the connection, before it has the whole.
+        if (error) return self->receive();
         self->send(self->_request->readBody ? self->_request->readBody()
                                             : std::exchange(self->_largeBody, {}));
     });
@@ -53,14 +54,6 @@ void HTTPExchange::send(std::string_view piece) {
 bool HTTPExchange::isSeen(const Error& error) const {
     return _use == Use::First || _answer.hasBegun() || error == boost::asio::error::timed_out ||
            error == boost::asio::error::operation_aborted;
-}
-
-void HTTPExchange::onSendingFailed(const Error& error) {
-    Result result;
-    result.isUnseen = !isSeen(error);
-    if (!result.isUnseen)
-        _logger.error("Error while sending HTTP headers; reason: %s", ErrorReason(error).c_str());
-    _done(std::move(result));
 }
 
 void HTTPExchange::receive() {

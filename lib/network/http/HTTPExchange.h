@@ -42,7 +42,6 @@ private:
     void send(std::string_view piece);
     void receive();
     bool isSeen(const Error& error) const;
-    void onSendingFailed(const Error& error);
     void finish();
 
     common::Logger _logger{"AsyncHTTPConnection"};
