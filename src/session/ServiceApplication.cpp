@@ -14,6 +14,7 @@
 #include "network/proxy/INetworkConnectivity.h"
 #include "remote-control/RCApplication.h"
 #include "surroundings/Surroundings.h"
+#include "system/ApplicationLauncher.h"
 #include "system/ClientProcess.h"
 #include "system/SystemInformation.h"
 #include "text/Random.h"
@@ -232,6 +233,17 @@ void ServiceApplication::onIpcListening(const std::string&) {
     using interprocess::IProcessManager;
     _processManager->addApplication({{ApplicationType::AttendedUi, IProcessManager::RunAs::UserSession,
                                       IProcessManager::UserType::User}});
+}
+
+// Windows starts only a service's process checker again. Without one, the customer's windows would stay away
+// after a crash, and the customer could not end the session.
+void ServiceApplication::onIpcClientDisconnected(const std::string& name) {
+    if (name != helper::toString(ApplicationType::ProcessChecker) || _sessionParams.isService()) return;
+    common::wts::StartedProcess started;
+    helper::sendRequestLaunchApplication(
+        common::wts::noSession, ApplicationType::ProcessChecker,
+        {L"-ApplicationType", std::to_wstring(_params.getInt(param::ApplicationType, 0))},
+        helper::LaunchMode::Child, started);
 }
 
 void ServiceApplication::onIpcClientMessageReceived(const ApplicationType& from, const std::string& json) {

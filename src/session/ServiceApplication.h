@@ -98,6 +98,7 @@ private:
     void onIpcListening(const std::string& ownName) override;
     void onIpcClientConnected(const std::string& name) override;
     void onIpcLinkLost(const std::string& name) override;
+    void onIpcClientDisconnected(const std::string& name) override;
     void onIpcClientMessageReceived(const helper::ApplicationType& from, const std::string& json) override;
 
     common::Logger _logger{"ServiceApp"};

@@ -232,7 +232,7 @@ TEST_CASE("A session waits for a service that is silent, and for one that refuse
     CHECK(session.isListedAs("picked up by Anna"));
 }
 
-TEST_CASE("A session goes on when its remote control has failed, and without its watchdog") {
+TEST_CASE("A session goes on when its remote control has failed, and when its watchdog has") {
     const SupportSession session;
     REQUIRE(session.isListedAs("arrived"));
     session.technician("pick-up 1 Anna");
@@ -250,8 +250,9 @@ TEST_CASE("A session goes on when its remote control has failed, and without its
     CHECK(session.isListedAs("picked up by Anna, VM, PIN"));
 
     const auto watchdog = client.waitForProcess(processChecker);
-    kill(static_cast<pid_t>(watchdog), SIGTERM);
-    REQUIRE(client.waitForExit(watchdog));
+    const auto windows = client.waitForProcess(userInterface);
+    for (const auto process : {watchdog, windows}) kill(static_cast<pid_t>(process), SIGKILL);
+    client.waitForProcess(userInterface, windows);
     customer::play("say Are you still there?");
     CHECK(session.copies("Are you still there?") == once);
 }
