@@ -459,28 +459,35 @@ TEST_CASE("links heal after any process is killed at any moment, and no message 
     CHECK(family.disorder() == 0);
 }
 
-TEST_CASE("a process that stands still misses nothing") {
+TEST_CASE("a process that stands still misses nothing, and nothing is lost that it says next") {
+    const TestMachine machine;
+    setenv(queuesSwitch, "1", 1);
+    const bool isReceiver = GENERATE(true, false);
+    const Peer service("Attended");
+    const Peer ui("AttendedUi");
+    ui.tell("ask Attended");
+    CHECK(ui.hear() == "connected Attended");
+    service.tell("count AttendedUi");
+    CHECK(!ui.hear().empty());
+    // The receiver gets more than its inbox can hold.
+    const auto& still = isReceiver ? ui : service;
+    still.signal(SIGSTOP);
+    const auto* const seconds = std::getenv("STANDSTILL");
+    std::this_thread::sleep_for(std::chrono::seconds(seconds ? std::atoi(seconds) : 15));
+    still.signal(SIGCONT);
+    for (int number = 2; number < 2000; ++number) {
+        const auto line = ui.hear();
+        REQUIRE(line.substr(line.find(':') + 1) == std::to_string(number));
+    }
+}
+
+TEST_CASE("a process does not wait for one that has ended") {
     const TestMachine machine;
     setenv(queuesSwitch, "1", 1);
     Peer service("Attended");
     const Peer ui("AttendedUi");
     ui.tell("ask Attended");
     CHECK(ui.hear() == "connected Attended");
-    // Stop the process longer than a silent link lives, and send more than an inbox can hold.
-    ui.signal(SIGSTOP);
-    service.tell("count AttendedUi");
-    const auto* const seconds = std::getenv("STANDSTILL");
-    std::this_thread::sleep_for(std::chrono::seconds(seconds ? std::atoi(seconds) : 12));
-    ui.signal(SIGCONT);
-    int last = 0;
-    while (last < 4000) {
-        const auto line = ui.hear();
-        REQUIRE(!line.empty());
-        if (line.rfind("message ", 0) != 0) continue;
-        REQUIRE(std::stoi(line.substr(line.find(':') + 1)) == last + 1);
-        ++last;
-    }
-    // A process does not wait for one that has ended.
     service.kill();
     const auto start = std::chrono::steady_clock::now();
     ui.tell("send-now Attended farewell");

@@ -13,7 +13,6 @@ using namespace protocol;
 
 namespace {
 
-constexpr auto longestConnecting = 7s;
 constexpr auto longestDisconnecting = 2s;
 constexpr auto connectPeriod = 1s;
 // Sending a frame opens the other inbox, which takes time. So a process that has just said something is not
@@ -107,8 +106,7 @@ void Connection::stateDisconnected(Actor& actor, bool notify) {
 
 void Connection::stateConnecting(Actor& actor) {
     _logger->info("connecting");
-    _since = Clock::now();
-    _next = _since + connectPeriod;
+    _next = Clock::now() + connectPeriod;
     const auto fail = [this, &actor](const char* reason) {
         _logger->error("%s", reason);
         actor.become(&Connection::stateDisconnected, true);
@@ -116,8 +114,8 @@ void Connection::stateConnecting(Actor& actor) {
     actor.subscribe<ConnectAccepted>([this](const ConnectAccepted& answer) { accepted(answer.from); });
     actor.subscribe<ConnectRejected>([fail](const auto&) { fail("connection request rejected"); });
     actor.subscribe<Timer>([this, fail](const auto&) {
+        if (!_peer->isRunning()) return fail("the other process has ended");
         const auto now = Clock::now();
-        if (now - _since > longestConnecting) return fail("timeout");
         if (now < _next) return;
         // The other process may have started after the last request and thrown it away unread.
         _next = now + connectPeriod;
@@ -167,11 +165,6 @@ void Connection::stateConnected(Actor& actor) {
         _logger->info("%s has ended", _peerName.c_str());
         end();
     });
-    actor.subscribe<PingOverdue>([this, end](const auto&) {
-        if (Clock::now() - _heardAt <= longestSilence) return;
-        _logger->error("ping timeout");
-        end();
-    });
 
     actor.subscribe<RequestSend, Result>([this, end](const RequestSend& request) {
         if (!_peer->isRunning()) return Result::Failed;
@@ -202,10 +195,11 @@ void Connection::stateConnected(Actor& actor) {
     for (const auto& deliver : std::exchange(_early, {})) deliver();
 }
 
-// Before the other process counts as gone, its last messages are read: they may show that it is there. After
-// this computer has slept, every answer looks late.
+// A link lives as long as both processes. If it ended while one of them stands still, the first messages of
+// that process afterwards would be lost.
 void Connection::keepAlive() {
     if (!_peer->isRunning()) {
+        // The inbox may still hold its last messages.
         _dataLink->receive();
         return _actor.post(PeerEnded{});
     }
@@ -214,12 +208,12 @@ void Connection::keepAlive() {
     _next = now + pingPeriod;
     const auto silence = now - _heardAt;
     if (silence < pingPeriod) return;
-    if (silence > longestSilence) {
-        _dataLink->receive();
-        _actor.post(PingOverdue{});
+    if (silence <= longestSilence) {
+        tellPeer(Ping{common::util::generateRandomString(10)});
+    } else {
+        // The other process may have lost the link. If it still has it, nothing changes.
+        tellPeer(ConnectTo{_peerName, localName()});
     }
-    // Repeated, since one question is lost when the other process makes its inbox anew.
-    tellPeer(Ping{common::util::generateRandomString(10)});
 }
 
 void Connection::stateDisconnecting(Actor& actor) {

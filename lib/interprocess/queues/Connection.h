@@ -48,7 +48,7 @@ public:
                                               std::shared_ptr<const PeerProcess> peer);
     ~Connection() override;
 
-    // Gives up after 7 seconds without an answer. The delegate hears the outcome.
+    // Asks until the other process answers or ends. The delegate hears the outcome.
     void connect(const std::string& name);
     // Tells the other process at once.
     void disconnect();
@@ -83,7 +83,6 @@ private:
     };
     struct Timer {};
     struct PeerEnded {};
-    struct PingOverdue {};
 
     Connection(IConnectionDelegate& owner, std::shared_ptr<AsynchronousDataLink> dataLink,
                common::ITaskScheduler& scheduler);
