@@ -128,8 +128,9 @@ void Connection::accepted(const std::string& from) {
     // There may be several answers, one for each request.
     if (_isOpen) return;
     // The process that was asked may have ended, and another of its kind may have answered.
-    if (!_peer || !_peer->isRunning()) _peer = PeerProcess::find(_peerName);
-    if (!_peer) return;
+    const auto peer = _peer->isRunning() ? _peer : PeerProcess::find(_peerName);
+    if (!peer) return;
+    _peer = peer;
     _isOpen = true;
     keepForConnected<Ping>();
     keepForConnected<Data>();
