@@ -56,8 +56,6 @@ std::vector<std::string> argumentsFor(const std::map<std::string, std::string>& 
     std::vector<std::string> arguments;
     for (const auto& [name, path] : attachments)
         arguments.push_back("--attachment=attachment_" + name + "=" + path);
-    // The handler masks the secrets when the process crashes, since files of parameters change until then.
-    for (const auto word : common::secretParameterWords) arguments.push_back("--mask=" + std::string(word));
     return arguments;
 }
 

@@ -38,10 +38,8 @@ private:
 class CrashpadClient {
 public:
     // Reports a later crash of this process. The handler ends with this process. A second call replaces the
-    // handler. It accepts these arguments:
-    //
-    //     --attachment=NAME=FILE  adds the file to the report, as it is at the time of the crash
-    //     --mask=WORD             hides values in attached JSON, if the member's name contains the word
+    // handler. The argument --attachment=NAME=FILE adds a file to the report, as it is at the time of the
+    // crash. In a file of parameters, the secrets are hidden.
     //
     // An asynchronous start does not wait for the handler. A crash waits for it.
     bool StartHandler(const std::filesystem::path& handler, const std::filesystem::path& database,

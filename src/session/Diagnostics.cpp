@@ -16,6 +16,7 @@
 #include "common/logging/Masking.h"
 #include "common/params/Parameters.h"
 #include "text/Number.h"
+#include "text/Secrets.h"
 
 namespace solvane::service {
 
@@ -38,10 +39,7 @@ std::optional<std::int32_t> toInt(std::string_view text) {
 
 // With the session's id or the address of the chat, a technician could later pass for the customer.
 bool isSecret(const std::string& key) {
-    const auto& words = common::secretParameterWords;
-    return key == param::SessionId.name || key == param::ChatUrl.name ||
-           std::any_of(std::begin(words), std::end(words),
-                       [&](auto word) { return boost::algorithm::icontains(key, word); });
+    return key == param::SessionId.name || key == param::ChatUrl.name || text::isSecret(key);
 }
 
 } // namespace

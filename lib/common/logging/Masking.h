@@ -10,12 +10,6 @@ namespace common {
 // Shown in place of a secret.
 inline constexpr const char* maskedValue = "***";
 
-// A parameter is secret when its name has one of these words in it, in any letter case: DeviceToken,
-// MonitoringApiKey, PinCode, Encrypted, Salt.
-inline constexpr std::string_view secretParameterWords[] = {
-    "token", "key", "password", "pincode", "credential", "encrypted", "salt", "secret",
-};
-
 // The message for the log: without backslashes, and with "***" for each sensitive object. The logger does
 // this to every message.
 void maskMessage(std::string& message);

@@ -7,51 +7,36 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <algorithm>
 #include <fstream>
 
-#include "text/IgnoreCase.h"
+#include "text/Secrets.h"
 
 namespace {
 
 constexpr std::uint64_t largest = 1024 * 1024;
 
-class Masker {
-public:
-    explicit Masker(const std::vector<std::string>& words) : _words(words) {}
-
-    void mask(rapidjson::Value& value) const {
-        if (value.IsArray()) {
-            for (auto& element : value.GetArray()) mask(element);
-        } else if (value.IsObject()) {
-            for (auto& member : value.GetObject()) {
-                if (isSecret(common::toLowerAscii(member.name.GetString()))) {
-                    member.value = "***";
-                } else {
-                    mask(member.value);
-                }
+void mask(rapidjson::Value& value) {
+    if (value.IsArray()) {
+        for (auto& element : value.GetArray()) mask(element);
+    } else if (value.IsObject()) {
+        for (auto& member : value.GetObject()) {
+            if (text::isSecret(member.name.GetString())) {
+                member.value = "***";
+            } else {
+                mask(member.value);
             }
         }
     }
+}
 
-private:
-    bool isSecret(const std::string& name) const {
-        return std::any_of(_words.begin(), _words.end(), [&](const std::string& word) {
-            return name.find(common::toLowerAscii(word)) != std::string::npos;
-        });
-    }
-
-    const std::vector<std::string>& _words;
-};
-
-std::string masked(std::string json, const std::vector<std::string>& secretWords) {
+std::string masked(std::string json) {
     constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
     if (json.compare(0, byteOrderMark.size(), byteOrderMark) == 0) json.erase(0, byteOrderMark.size());
     rapidjson::Document document;
     if (document.Parse<rapidjson::kParseIterativeFlag>(json.data(), json.size()).HasParseError()) {
         return "(no valid JSON, " + std::to_string(json.size()) + " bytes)";
     }
-    Masker(secretWords).mask(document);
+    mask(document);
     rapidjson::StringBuffer text;
     rapidjson::PrettyWriter<rapidjson::StringBuffer> writer(text);
     document.Accept(writer);
@@ -60,7 +45,7 @@ std::string masked(std::string json, const std::vector<std::string>& secretWords
 
 } // namespace
 
-std::string readAttachment(const std::filesystem::path& path, const std::vector<std::string>& secretWords) {
+std::string readAttachment(const std::filesystem::path& path) {
     const bool isJson = path.extension() == ".json";
     // Other users may write in the folder of a log. They could put a link there, or a pipe that never
     // answers.
@@ -74,5 +59,5 @@ std::string readAttachment(const std::filesystem::path& path, const std::vector<
     const auto size = static_cast<std::uint64_t>(file.tellg());
     file.seekg(isJson || size <= largest ? 0 : static_cast<std::streamoff>(size - largest));
     std::string content(std::istreambuf_iterator<char>(file), {});
-    return isJson ? masked(std::move(content), secretWords) : content;
+    return isJson ? masked(std::move(content)) : content;
 }

@@ -1,7 +1,7 @@
 // Waits until the program that has started it crashes, writes a report, and sends it to the monitoring
 // server. It ends together with that program.
 //
-//     VeyradeskCrashHandler.exe --database=FOLDER [--attachment=NAME=FILE | --mask=WORD]...
+//     VeyradeskCrashHandler.exe --database=FOLDER [--attachment=NAME=FILE]...
 //
 // The standard input is a socket to the program. First it sends the server's address and the report's fields
 // as NAME=VALUE, each after a zero byte. A crash is the second message. The handler answers each with one
@@ -36,7 +36,6 @@ struct Options {
     fs::path database;
     std::map<std::string, std::string> annotations;
     std::map<std::string, std::string> attachments;
-    std::vector<std::string> secretWords;
 };
 
 std::pair<std::string, std::string> split(const std::string& text) {
@@ -50,7 +49,6 @@ Options read(int count, char** arguments) {
         const auto [name, value] = split(arguments[i]);
         if (name == "--database") options.database = value;
         if (name == "--attachment") options.attachments.insert(split(value));
-        if (name == "--mask") options.secretWords.push_back(value);
     }
     return options;
 }
@@ -109,9 +107,8 @@ public:
         report.addFile("upload_file_minidump", name,
                        _program + ", process " + id + ", " + now("%Y-%m-%d %H:%M:%S UTC") + "\n" + crash);
         for (const auto& [key, value] : _options.annotations) report.addField(key, value);
-        for (const auto& [key, path] : _options.attachments) {
-            report.addFile(key, fs::path(path).filename(), readAttachment(path, _options.secretWords));
-        }
+        for (const auto& [key, path] : _options.attachments)
+            report.addFile(key, fs::path(path).filename(), readAttachment(path));
         _store.add(name, report.text());
     }
 
