@@ -78,7 +78,7 @@ inline constexpr Text LastEventId{"LastEventId"};
 inline constexpr Number LastPlayedCrash{"LastPlayedCrash", 0, largest};
 inline constexpr Text LastUpdateVersion{"LastUpdateVersion"};
 inline constexpr Flag Lock{"Lock"};
-inline constexpr Number LogLevel{"LogLevel", 0, 5};
+inline constexpr Number LogLevel{"LogLevel", 0, 6};
 inline constexpr Flag Logoff{"Logoff"};
 inline constexpr Number LogonSessionChangeEvent{"LogonSessionChangeEvent", 0, 100};
 inline constexpr Number MinimumFrameTime{"MinimumFrameTime", 1, 10'000};
