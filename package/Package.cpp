@@ -17,7 +17,6 @@
 #include "system/ProcessState.h"
 #include "system/ProgramStart.h"
 #include "system/Users.h"
-#include "text/IgnoreCase.h"
 #include "text/Quoting.h"
 #include "text/Text.h"
 #include "windows.h"

@@ -6,7 +6,6 @@
 #include <optional>
 
 #include "common/logging/ILogger.h"
-#include "common/tasks/ITaskScheduler.h"
 #include "connection/IConnection.h"
 #include "network/proxy/INetworkConnectivity.h"
 #include "qt-platform/IWebSocket.h"

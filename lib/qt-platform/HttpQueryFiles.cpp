@@ -5,7 +5,6 @@
 #include <filesystem>
 #include <iterator>
 #include <optional>
-#include <utility>
 
 #include <QDateTime>
 #include <QFileInfo>

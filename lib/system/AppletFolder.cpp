@@ -1,6 +1,5 @@
 #include "system/AppletFolder.h"
 
-#include "common/Folders.h"
 #include "shlobj.h"
 #include "text/Random.h"
 #include "text/Text.h"

@@ -1,7 +1,6 @@
 // The windows of all programs on the desktop. Real, on X11.
 
 #include <algorithm>
-#include <cstring>
 #include <stdexcept>
 #include <vector>
 

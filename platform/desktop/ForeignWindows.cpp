@@ -3,7 +3,6 @@
 #include <xcb/res.h>
 
 #include <algorithm>
-#include <cstdlib>
 #include <cstring>
 #include <mutex>
 #include <stdexcept>

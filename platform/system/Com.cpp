@@ -1,5 +1,4 @@
 #include <atomic>
-#include <cstdlib>
 #include <cstring>
 
 #include "objbase.h"

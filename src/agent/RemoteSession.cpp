@@ -1,6 +1,5 @@
 #include "agent/RemoteSession.h"
 
-#include <algorithm>
 #include <filesystem>
 #include <utility>
 
@@ -10,7 +9,6 @@
 #include "system/SessionStore.h"
 #include "system/Sessions.h"
 #include "text/Random.h"
-#include "text/Text.h"
 
 namespace solvane::unattended {
 

@@ -2,8 +2,6 @@
 
 #include <functional>
 #include <memory>
-#include <string>
-#include <vector>
 
 #include "application/Application.h"
 #include "common/logging/Logger.h"

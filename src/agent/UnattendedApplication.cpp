@@ -17,7 +17,6 @@
 #include "interprocess/IpcMessage.h"
 #include "surroundings/Surroundings.h"
 #include "system/AgentPrograms.h"
-#include "system/Cleanup.h"
 #include "system/Computer.h"
 #include "system/CredentialProviderInstaller.h"
 #include "system/SystemInformation.h"

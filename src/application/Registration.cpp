@@ -2,7 +2,6 @@
 
 #include <string>
 
-#include "common/logging/Logger.h"
 #include "common/params/Parameters.h"
 #include "system/ApplicationLauncher.h"
 #include "system/ProcessMutex.h"

@@ -3,7 +3,6 @@
 #include <future>
 #include <sstream>
 
-#include "common/CommandLine.h"
 #include "common/Folders.h"
 #include "common/params/JsonFileParams.h"
 #include "common/params/Parameters.h"

@@ -9,7 +9,6 @@
 #include "common/params/Parameters.h"
 #include "surroundings/Surroundings.h"
 #include "system/AgentPrograms.h"
-#include "system/Cleanup.h"
 #include "system/CrashHandler.h"
 #include "system/FileLock.h"
 #include "system/ProcessState.h"

@@ -12,7 +12,6 @@
 #include "common/params/Parameters.h"
 #include "process-checker/ProcessCheckerApplication.h"
 #include "system/AgentPrograms.h"
-#include "system/Cleanup.h"
 #include "text/NameOf.h"
 
 using common::SessionChangeEvent;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
 
 #include "common/logging/ILogger.h"
 #include "common/logging/MetricsCollector.h"

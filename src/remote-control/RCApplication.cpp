@@ -1,6 +1,5 @@
 #include "remote-control/RCApplication.h"
 
-#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <utility>

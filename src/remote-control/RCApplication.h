@@ -2,9 +2,7 @@
 
 #include <memory>
 #include <string>
-#include <vector>
 
-#include "common/events/Stoppable.h"
 #include "common/logging/Logger.h"
 #include "common/logging/MetricsCollector.h"
 #include "common/tasks/ITaskScheduler.h"
