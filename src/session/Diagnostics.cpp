@@ -179,11 +179,11 @@ void Diagnostics::addSimulations() {
     };
     const auto crashWindows = crash(ApplicationType::AttendedUi);
     _crashes["sim_crash_ui"] = crashWindows;
-    // Windows starts the process checker again in service mode only. Without it, a main process that hangs
-    // would keep the customer from pausing.
+    // Without a Windows service, only the main process starts the process checker again. If the technician
+    // made it hang first, the customer could not pause.
     _crashes["sim_crash_pc"] = [this, crash](const auto& arguments) {
         if (_params.hasValue(param::Service)) return crash(ApplicationType::ProcessChecker)(arguments);
-        reply("/diag sim_crash_pc refused, nothing would start the process checker again");
+        reply("/diag sim_crash_pc refused, the client is no Windows service");
     };
     _crashes["sim_crash_rc"] = simulateInRemoteControl({SimulateCrash{}});
     // The logger process finds these words in the log, and crashes.

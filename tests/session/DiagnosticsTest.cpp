@@ -96,7 +96,7 @@ TEST_CASE("The technician's commands are answered in the chat") {
         CHECK(test.type("/diag sim_crash_ui").size() == 1);
         CHECK(test.count<DiagCommand>() == 1);
     }
-    // Nothing but Windows starts a process checker again.
+    // Only Windows starts a process checker again while the main process hangs.
     for (const bool isService : {false, true}) {
         test.values.removeValue(param::LastPlayedCrash);
         if (isService) test.values.setValue(param::Service, "1");

@@ -19,9 +19,7 @@ public:
     // Call this when data has arrived: for a while Windows need not be asked.
     virtual void ResetConnectivityCheck() = 0;
     virtual bool IsConnected() = 0;
-    virtual void SetOffline(bool isOffline) = 0;
 
-    virtual void SetUseSystemProxy(bool use) = 0;
     // This proxy is used in place of the ones set in Windows. An empty host removes it.
     virtual void SetProxy(const Proxy& proxy) = 0;
     // The proxies for an address.

@@ -4,18 +4,10 @@
 
 namespace network {
 
-void NetworkConnectivity::ResetConnectivityCheck() {
-    if (!_isOffline) RestartConnectivityWindow();
-}
-
-bool NetworkConnectivity::IsConnected() {
-    return !_isOffline && CheckConnected();
-}
-
 Proxies NetworkConnectivity::FindProxy(const std::string& address) {
     if (!_proxy.host.empty()) return {_proxy};
     URL url;
-    return _useSystemProxy && ParseURL(address, url) ? _search.find(url.scheme, url.host) : Proxies();
+    return ParseURL(address, url) ? _search.find(url.scheme, url.host) : Proxies();
 }
 
 void NetworkConnectivity::SetHindrance(Hindrance hindrance) {

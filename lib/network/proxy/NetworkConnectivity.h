@@ -12,10 +12,8 @@ namespace network {
 // Finds the proxies that are set, and always expects a network.
 class NetworkConnectivity : public INetworkConnectivity {
 public:
-    void ResetConnectivityCheck() override;
-    bool IsConnected() override;
-    void SetOffline(bool isOffline) override { _isOffline = isOffline; }
-    void SetUseSystemProxy(bool use) override { _useSystemProxy = use; }
+    void ResetConnectivityCheck() override {}
+    bool IsConnected() override { return true; }
     void SetProxy(const Proxy& proxy) override { _proxy = proxy; }
     Proxies FindProxy(const std::string& url) override;
     void SetProxyPasswords(std::shared_ptr<ProxyPasswords> passwords) override {
@@ -26,18 +24,11 @@ public:
     Hindrance GetHindrance() const override { return _hindrance; }
     SocketSignals& GetSocketSignals() override { return _signals; }
 
-protected:
-    virtual void RestartConnectivityWindow() {}
-    virtual bool CheckConnected() { return true; }
-
-    common::Logger _logger{"NetworkConnectivity"};
-
 private:
-    bool _isOffline = false;
+    common::Logger _logger{"NetworkConnectivity"};
     std::atomic<Hindrance> _hindrance = Hindrance::None;
     SocketSignals _signals;
     Proxy _proxy;
-    bool _useSystemProxy = true;
     ProxySearch _search;
     std::shared_ptr<ProxyPasswords> _passwords = std::make_shared<ProxyPasswords>();
 };

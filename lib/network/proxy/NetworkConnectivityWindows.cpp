@@ -10,12 +10,12 @@ constexpr auto checkInterval = std::chrono::seconds(5);
 
 } // namespace
 
-void NetworkConnectivityWindows::RestartConnectivityWindow() {
+void NetworkConnectivityWindows::ResetConnectivityCheck() {
     _lastCheck = std::chrono::steady_clock::now();
     _isConnected = true;
 }
 
-bool NetworkConnectivityWindows::CheckConnected() {
+bool NetworkConnectivityWindows::IsConnected() {
     const auto now = std::chrono::steady_clock::now();
     if (_isConnected && now - _lastCheck < checkInterval) return true;
     _lastCheck = now;
