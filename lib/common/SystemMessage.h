@@ -31,12 +31,12 @@ enum class SystemMessage : std::int32_t {
 
 // What a line is about decides how the chat shows it:
 //
-// | Topic     | The line                                                                              |
-// |-----------|---------------------------------------------------------------------------------------|
-// | Event     | tells what has happened, and stays in the chat                                        |
-// | Access    | tells what the customer lets the technician do, and stays in the chat                 |
-// | Hindrance | tells why the servers are not reached, and stands below the chat until they are again |
-// | End       | stands below the chat for good, and the customer can write no more                    |
+// | Topic     | The line                                                                          |
+// |-----------|-----------------------------------------------------------------------------------|
+// | Event     | tells what has happened, and stays in the chat                                    |
+// | Access    | tells what the customer lets the technician do, and stays in the chat             |
+// | Hindrance | tells why the servers are not reached, and stands below the chat until they are   |
+// | End       | stands below the chat for good, and the customer can write no more                |
 enum class SystemMessageTopic { Event, Access, Hindrance, End };
 
 constexpr SystemMessageTopic topicOf(SystemMessage message) {

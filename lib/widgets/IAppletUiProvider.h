@@ -23,8 +23,8 @@ public:
     virtual void setCloseable(Closeable* closeable) = 0;
     virtual void setTitle(const std::string& title) = 0;
 
-    // Names the user whose password the proxy has refused, if there is one. After a cancel, the customer can
-    // open the question again from the chat.
+    // `refusedUser` is the user whose password the proxy has just refused, or empty. After a cancel, the customer
+    // can open the question again from the chat.
     virtual void showProxyCredentialsDialog(
         const std::wstring& refusedUser, const std::string& description,
         std::function<void(bool cancelled, const std::wstring& user, const std::wstring& password)>

@@ -27,8 +27,8 @@ public:
             common::ISafeStore& answers, common::ISafeStore& store);
 
     // The user at the computer, empty with nobody signed in. New lines are for the last user who was there.
-    // What the servers tell after a cut is for the user who was there before it, so another one counts as the
-    // customer only once the link is back.
+    // After a cut, the servers first tell what was missed, and that is for the user from before the cut. So a
+    // new user counts only once the link is back.
     void setCustomer(const std::string& user, bool isLinked);
     // The computer's screen goes to another user while the link is there, so the next process gives what it
     // has missed to that user.

@@ -47,7 +47,7 @@ const remoteaccess::RemoteAccessInitiator* initiatorOf(const SessionEventPayload
 std::vector<const SessionEventPayload*> eventsToReplay(const std::vector<const SessionEventPayload*>& missed,
                                                        const std::string& lastKnownId) {
     using Position = std::size_t;
-    // Of each other kind, only the latest event counts.
+    // Of every kind but PickedUp, only the latest event counts.
     std::map<std::pair<SessionEvent, std::int16_t>, Position> latest;
     std::vector<Position> positions;
     bool isNew = false;

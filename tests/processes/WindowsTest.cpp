@@ -656,7 +656,7 @@ TEST_CASE_METHOD(Windows, "who types in another program has answered no question
     REQUIRE(Installation::waitFor([&] { return run("wmctrl -a cover"), isInUse(); }));
     service.say(RemoteControlPermissionRequest{"Ann", {}});
     // Nor has their time begun.
-    for (int second = 0; second < 22; ++second) {
+    for (auto second = 0s; second < appearance::untilYes + 3s; ++second) {
         press("Tab Return");
         CHECK(service.hearsNothing<RemoteControlPermissionResponse>(1s));
     }

@@ -64,7 +64,7 @@ std::string tryEverything(TestSession& test) {
             type == commands::CustomerCommand::RemoteControlPermissionRequest)
             continue;
         send([type](auto& builder) {
-            // Without its fields, one table is as good as any other.
+            // All tables without fields have the same bytes, so this one stands for each command.
             const auto table = type == commands::CustomerCommand::SetBlankScreen
                                    ? commands::CreateSetBlankScreen(builder, true).Union()
                                    : commands::CreateInjectVDKV4Credentials(builder).Union();

@@ -7,9 +7,9 @@
 
 namespace common {
 
-// The parameters that the client's windows get. A user can read the memory of their windows. With the
-// session's id, the next user would get the former user's chat, and with the agent's token, a user could
-// speak to the servers as the agent.
+// The parameters that the client's windows get. A user can read the memory of their windows, so secrets are
+// not among these: neither the session's id, which opens the chat of other users, nor the agent's token, which
+// lets a program speak to the servers as the agent.
 class WindowsParams final : public MemoryParams {
 public:
     // Reads the file that write() has made for the windows of this user. Windows that a user starts by hand

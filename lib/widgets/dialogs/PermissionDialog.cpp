@@ -10,9 +10,9 @@
 namespace {
 
 constexpr std::chrono::milliseconds turnLength(250);
-constexpr int turnsUntilYes = appearance::reading / turnLength;
+constexpr int turnsToRead = appearance::reading / turnLength;
 // After a hang, the timer may run once before Qt hears what the customer has pressed meanwhile.
-static_assert(turnsUntilYes > 1);
+static_assert(turnsToRead > 1);
 constexpr int turnsPerSecond = std::chrono::seconds(1) / turnLength;
 
 } // namespace
@@ -62,7 +62,7 @@ bool PermissionDialog::isSeen() const {
 
 void PermissionDialog::turn() {
     _turnsSeen = isSeen() ? _turnsSeen + 1 : 0;
-    _yes->setEnabled(_turnsSeen >= turnsUntilYes);
+    _yes->setEnabled(_turnsSeen >= turnsToRead);
     if (_turnsSeen == 0 || isCustomerAtWork() || ++_silentTurns % turnsPerSecond != 0) return;
     --_secondsLeft;
     _counting->setText(countingText());
