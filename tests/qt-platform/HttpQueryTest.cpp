@@ -524,11 +524,17 @@ TEST_CASE("An upload sends the file with its name") {
     CHECK(moved.wait() == Error::UnknownContentError);
 }
 
-TEST_CASE("A server may refuse a file, and close the connection, before it has the whole") {
+TEST_CASE("A server's answer to a file counts, also when it closes the connection without a goodbye") {
     namespace ssl = boost::asio::ssl;
+    // A server may refuse a file before it has the whole.
+    const auto [takesFile, answer, error] = GENERATE(table<bool, std::string, std::optional<Error>>({
+        {false, "404 Unknown\r\nContent-Length: 0", Error::ContentNotFoundError},
+        {true, "200 OK\r\nConnection: close", std::nullopt},
+    }));
     TestPlatform platform;
     trustAuthority();
-    const RawServer server([](RawServer::Socket& socket) {
+    const auto content = repeat("0123456789abcdef", 1'000'000);
+    const RawServer server([&, takesFile = takesFile, answer = answer](RawServer::Socket& socket) {
         socket.set_option(boost::asio::ip::tcp::no_delay(true));
         ssl::context context(ssl::context::tls_server);
         context.use_certificate_chain_file(built("authority/service.crt"));
@@ -537,14 +543,16 @@ TEST_CASE("A server may refuse a file, and close the connection, before it has t
         stream.handshake(ssl::stream_base::server);
         std::string head;
         boost::asio::read_until(stream, boost::asio::dynamic_buffer(head), "\r\n\r\n");
-        boost::asio::write(stream, boost::asio::buffer("HTTP/1.1 404 Unknown\r\nContent-Length: 0\r\n\r\n"s));
+        std::string rest(content.size() - (head.size() - head.find("\r\n\r\n") - 4), '\0');
+        if (takesFile) boost::asio::read(stream, boost::asio::buffer(rest));
+        boost::asio::write(stream, boost::asio::buffer("HTTP/1.1 " + answer + "\r\n\r\n"));
         socket.close();
     });
     const auto path = platform.folder() / "file";
-    write(path, repeat("0123456789abcdef", 1'000'000));
+    write(path, content);
     Query query(platform, "https://localhost:" + std::to_string(server.port()));
     query->transferFile(path.string());
-    CHECK(query.wait() == Error::ContentNotFoundError);
+    CHECK(query.wait() == error);
 }
 
 TEST_CASE("A transfer that can't start is reported too") {

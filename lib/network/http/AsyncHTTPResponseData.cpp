@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include <boost/asio/error.hpp>
+#include <boost/asio/ssl/error.hpp>
 #include <boost/beast/http/empty_body.hpp>
 #include <boost/beast/http/parser.hpp>
 
@@ -214,8 +215,10 @@ bool AsyncHTTPResponseData::takeChunks() {
 void AsyncHTTPResponseData::end(const Error& reason) {
     const bool isBetweenChunks =
         _stage == Stage::ChunkedBody && _chunks->size > 0 && _chunks->left == 0 && _text == newLine;
-    if (reason != boost::asio::error::eof || (_stage != Stage::OpenBody && !isBetweenChunks))
-        return fail(reason);
+    // Some servers end a TLS connection without a goodbye.
+    const bool isEnd =
+        reason == boost::asio::error::eof || reason == boost::asio::ssl::error::stream_truncated;
+    if (!isEnd || (_stage != Stage::OpenBody && !isBetweenChunks)) return fail(reason);
     _isLengthDoubtful = true;
     _text.clear();
     _stage = Stage::Done;
