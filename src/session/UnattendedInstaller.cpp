@@ -9,9 +9,11 @@
 #include "connection/Downloader.h"
 #include "interprocess/IpcMessage.h"
 #include "session/protocol/backend_generated.h"
+#include "system/AgentPrograms.h"
 #include "system/Commands.h"
 #include "system/HelperParams.h"
 #include "system/ProcessState.h"
+#include "system/SessionProcesses.h"
 #include "system/Sessions.h"
 #include "system/SignedProgram.h"
 #include "system/Users.h"
@@ -26,6 +28,7 @@ using SolvaneProtocol::UnattendedInstallState;
 
 namespace {
 
+// The path of the installer that has been started.
 constexpr char startedKey[] = "AgentInstaller";
 
 std::filesystem::path installersFolder() {
@@ -42,6 +45,17 @@ std::filesystem::path makeFolder() {
     removeInstaller();
     const auto folder = installersFolder() / common::util::generateRandomString(8);
     return common::util::createPrivateDirectory(folder) ? std::filesystem::path() : folder;
+}
+
+// Whether an agent's programs have come to the disk after this installer.
+bool hasInstalled(const std::filesystem::path& installer) {
+    std::error_code missing;
+    const auto begin = std::filesystem::last_write_time(installer, missing);
+    for (const auto& agent : std::filesystem::directory_iterator(common::util::agentsFolder(), missing)) {
+        if (std::filesystem::last_write_time(agent.path() / "VeyradeskUnattended.exe", missing) > begin)
+            return true;
+    }
+    return false;
 }
 
 bool isAdministratorThere() {
@@ -72,10 +86,14 @@ UnattendedInstaller::~UnattendedInstaller() {
     _session.removeObserver(this);
 }
 
-// An installer that replaces the agent of this session ends this process. The next one tells the result.
+// This process may end before the installer: in an agent's session, the installer itself ends it. The next
+// one tells the result.
 void UnattendedInstaller::onSessionControllerConnected(const std::string&, std::uint16_t, const std::string&,
                                                        const std::string&) {
-    if (!_isUnderWay && _sessionStore.hasValue(startedKey)) onEnd({});
+    if (_isUnderWay || !_sessionStore.hasValue(startedKey)) return;
+    _isUnderWay = true;
+    const auto running = common::wts::FindProcessesByPath(_sessionStore.getValue(startedKey));
+    if (running.empty() || !_installerEnd.follow(running.front())) onInstallerEnded();
 }
 
 void UnattendedInstaller::onSessionControllerUnattendedInstallRequest(const std::string& url,
@@ -155,13 +173,18 @@ void UnattendedInstaller::startInstaller(const std::filesystem::path& installer,
             if (!failure.empty()) return onEnd("Failed to start unattended installer, " + failure);
             _logger.info("Unattended Installer started successfully. Called the following path: %s",
                          installer.c_str());
-            _sessionStore.setValue(startedKey, "1");
+            _sessionStore.setValue(startedKey, installer.string());
             if (!_installerEnd.follow(GetProcessId(_installer->get()))) onInstallerEnded();
         });
 }
 
 // Only the end of the installer tells whether an administrator has agreed.
 void UnattendedInstaller::onInstallerEnded() {
+    // A former process has started it, so the exit code is unknown.
+    if (!_installer) {
+        const bool isThere = hasInstalled(_sessionStore.getValue(startedKey));
+        return onEnd(isThere ? std::string() : "The unattended installer has brought no agent");
+    }
     const int code = common::util::waitForProcessExitCodeWithTimeout(_installer->get(), 0);
     onEnd(code == 0 ? std::string() : "The unattended installer failed with code " + std::to_string(code));
 }

@@ -34,6 +34,17 @@ struct HelpedComputer : SupportSession {
     void command(const std::string& name, const std::string& values = "{}") const {
         technician("command 1 " + name + ' ' + values);
     }
+    // Returns while the agent's installer runs.
+    void beginInstallation(const std::string& delay = "0") const {
+        technician("install-agent 1");
+        REQUIRE(customer::sees("question UnattendedAccess"));
+        technician("late " + delay);
+        customer::play("allow");
+        REQUIRE(client.waitForLog("VeyradeskService.exe", "Installer started successfully", "srv"));
+    }
+    void kill(const char* program) const {
+        ::kill(static_cast<pid_t>(client.waitForProcess(program)), SIGKILL);
+    }
 };
 
 } // namespace
@@ -124,27 +135,26 @@ TEST_CASE("Who pauses while unattended access is still on its way does not get i
 
 TEST_CASE("Unattended access that is being installed comes, also when the session or its process ends") {
     const HelpedComputer session;
-    session.technician("install-agent 1");
-    REQUIRE(customer::sees("question UnattendedAccess"));
-    session.technician("late 5000");
-    customer::play("allow");
-    REQUIRE(session.client.waitForLog("VeyradeskService.exe", "Installer started successfully", "srv"));
-    if (GENERATE(false, true)) {
-        session.technician("end 1");
-    } else {
-        const auto service = session.client.waitForProcess("VeyradeskService.exe");
-        kill(static_cast<pid_t>(service), SIGKILL);
-    }
+    session.beginInstallation("5000");
+    const bool isCrash = GENERATE(false, true);
+    isCrash ? session.kill("VeyradeskService.exe") : session.technician("end 1");
     CHECK(Installation::waitFor([&] { return session.client.running("unattended-updater.exe").empty(); }));
     CHECK(contains(session.client.play("services"), "VDKRemoteSupport_1001"));
+    if (isCrash) CHECK(session.says(R"("status": "Installed")"));
+}
+
+TEST_CASE("A crash that prevents unattended access is not taken for its installation") {
+    const HelpedComputer session;
+    session.beginInstallation("5000");
+    session.kill("VeyradeskService.exe");
+    session.kill("unattended-updater.exe");
+    CHECK(session.says(R"("status": "Failed")"));
+    CHECK_FALSE(contains(session.backend.tell("statuses 1"), R"("status": "Installed")"));
 }
 
 TEST_CASE("Who ends a session while unattended access is being installed leaves no installer behind") {
     const HelpedComputer session;
-    session.technician("install-agent 1");
-    REQUIRE(customer::sees("question UnattendedAccess"));
-    customer::play("allow");
-    REQUIRE(session.client.waitForLog("VeyradeskService.exe", "Installer started successfully", "srv"));
+    session.beginInstallation();
     customer::play("close");
     CHECK(session.isRemoved());
     CHECK(Installation::waitFor([&] { return session.client.running("unattended-updater.exe").empty(); }));
