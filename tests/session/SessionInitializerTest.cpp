@@ -1,5 +1,7 @@
 #include "session/SessionInitializer.h"
 
+#include <algorithm>
+
 #include <catch2/catch.hpp>
 
 #include "network/proxy/INetworkConnectivity.h"
@@ -27,6 +29,12 @@ struct Admission {
                 session = id;
             });
     }
+    // After a failed try, begins the next one. If the clock went on, that one's time could be over before Qt
+    // has sent it.
+    void tryAgain() {
+        scheduler.queue->advance(pauseMs);
+        pauseMs = std::min(2 * pauseMs, 15'000);
+    }
     void hear(const interprocess::ipcmessages::IpcMessage& message) {
         links.notify(&interprocess::IIpcControllerClient::onIpcClientMessageReceived,
                      helper::ApplicationType::AttendedUi, persistence::json_serialize(message));
@@ -34,7 +42,7 @@ struct Admission {
 
     testsession::FakeLinks links;
     ManualScheduler scheduler;
-    int silences = 0;
+    int silences = 0, pauseMs = 3000;
     bool isOver = false;
     std::string session, address;
     solvane::service::SessionInitializer initializer;
@@ -102,10 +110,10 @@ TEST_CASE("Only servers that know no session for a PIN are not asked again") {
     const auto server = startNginx(answering(answer));
     Admission admission(platform);
     REQUIRE(admission.request("https://127.0.0.1:" + std::to_string(server.port())));
-    for (int tries = 1; tries <= 10 && !isRefusal; ++tries) {
+    for (int tries = 1; tries <= 6 && !isRefusal; ++tries) {
         REQUIRE(platform.runUntil([&] { return admission.silences == tries; }));
         CHECK(platform->getProxyAuthenticator()->connectivity()->GetHindrance() == hindrance);
-        admission.scheduler.queue->advance(15'000);
+        admission.tryAgain();
     }
     if (isRefusal) REQUIRE(platform.runUntil([&] { return admission.isOver; }));
     CHECK(admission.isOver == isRefusal);
@@ -119,12 +127,16 @@ TEST_CASE("Servers that say nothing are asked anew, until they answer") {
     auto server = startNginx(answering(admission));
     server.freeze();
     Admission admission(platform);
+    auto& way = *platform->getProxyAuthenticator()->connectivity();
+    way.SetHindrance(Hindrance::Blocked);
     REQUIRE(admission.request("https://127.0.0.1:" + std::to_string(server.port())));
+    // The try has begun once it has forgotten what was in the way of others.
+    REQUIRE(platform.runUntil([&] { return way.GetHindrance() == Hindrance::None; }));
     admission.scheduler.queue->advance(9'999);
     CHECK(admission.silences == 0);
     admission.scheduler.queue->advance(1);
     CHECK(admission.silences == 1);
-    CHECK(platform->getProxyAuthenticator()->connectivity()->GetHindrance() == Hindrance::Servers);
+    CHECK(way.GetHindrance() == Hindrance::Servers);
     admission.scheduler.queue->advance(600'000);
     CHECK(admission.silences > 10);
     server.stop();
@@ -157,7 +169,7 @@ TEST_CASE("A PIN waits for a proxy's password as long as the proxy is on the way
             platform.runUntil([&] { return isMet() || log.count("No answer") > failures; });
             if (isMet()) return true;
             failures = log.count("No answer");
-            admission.scheduler.queue->advance(15'000);
+            admission.tryAgain();
         }
         return false;
     };
