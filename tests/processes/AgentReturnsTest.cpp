@@ -39,6 +39,7 @@ namespace {
 
 constexpr auto agent = Reach::program;
 constexpr auto processChecker = "VeyradeskProcessChecker.exe";
+constexpr auto updater = "unattended-updater.exe";
 constexpr auto library = "libVeyradeskRemoteSupport.so";
 
 struct InstalledReach : Reach {
@@ -120,7 +121,11 @@ TEST_CASE("Who ends the agent without removing it has it back") {
     comesBack("its program is closed", [&] { close(machine.waitForProcess(agent)); });
     comesBack("its watchdog is closed", [&] { close(machine.waitForProcess(processChecker)); });
     comesBack("somebody ends the update that has stopped it", [&] {
+        const auto hanging = machine.waitForProcess(agent);
         reach.service.tell("update 1 6.2");
+        machine.waitForProcess(updater);
+        // So the stop takes some seconds.
+        kill(static_cast<pid_t>(hanging), SIGSTOP);
         REQUIRE(reach.says("stop"));
         for (const auto& file : std::filesystem::recursive_directory_iterator(reach.folder() / "downloads"))
             killProgram(file.path());

@@ -341,12 +341,12 @@ TEST_CASE("Without windows to pause it in, a technician sees nothing") {
     const ScreenPage page(session.backend);
     const Sight sight(page);
     sight.moves();
-    unsigned windows = 0;
-    // Whoever crashes again and again is started ever later, the next time after 13 s.
-    for (int times = 0; times < 4; ++times) {
-        windows = client.waitForProcess(userInterface, windows);
-        kill(static_cast<pid_t>(windows), SIGKILL);
-    }
+    // The program can't be started again.
+    const auto windows = client.waitForProcess(userInterface);
+    const auto program = std::filesystem::read_symlink("/proc/" + std::to_string(windows) + "/exe");
+    const auto aside = program.parent_path() / "aside";
+    std::filesystem::rename(program, aside);
+    kill(static_cast<pid_t>(windows), SIGKILL);
     const auto gone = now();
     std::this_thread::sleep_for(5s);
     CHECK(sight.lastAfter(gone) < 1s);
@@ -354,9 +354,10 @@ TEST_CASE("Without windows to pause it in, a technician sees nothing") {
     const auto main = client.waitForProcess(service);
     kill(static_cast<pid_t>(main), SIGKILL);
     client.waitForProcess(service, main);
-    for (auto last = sight.lastAfter(gone); client.running(userInterface).empty();
-         last = sight.lastAfter(gone))
-        CHECK(last < 1s);
+    std::this_thread::sleep_for(5s);
+    CHECK(sight.lastAfter(gone) < 1s);
+    CHECK(client.running(userInterface).empty());
+    std::filesystem::rename(aside, program);
     sight.moves();
 }
 
