@@ -7,6 +7,7 @@
 #include <chrono>
 #include <csignal>
 #include <cstdlib>
+#include <fstream>
 #include <future>
 #include <map>
 #include <optional>
@@ -347,6 +348,19 @@ TEST_CASE("An update whose package is killed stays when its agent works") {
     reach.machine.waitForProcess(agent, process);
     CHECK(reach.isBack());
     CHECK(agentVersion(reach.folder()) == nextVersion);
+}
+
+TEST_CASE("An agent whose package is killed after it has stopped the service starts again") {
+    const InstalledReach reach;
+    const auto former = reach.machine.waitForProcess(agent);
+    {
+        const ActAs administrator(platform::systemIdentity());
+        std::filesystem::create_directory(common::util::updateFolder(reach.folder()));
+        std::ofstream(common::util::restartMark(reach.folder()));
+        REQUIRE(common::serviceutils::StopService(Reach::serviceOf("1001"), reach.folder()));
+    }
+    reach.machine.waitForProcess(agent, former);
+    CHECK(reach.isBack());
 }
 
 TEST_CASE("An agent that the servers do not know by its token introduces itself anew") {
