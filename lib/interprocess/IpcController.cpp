@@ -55,6 +55,10 @@ bool IpcController::stop() {
     if (!Stoppable::stop()) return false;
     _isDisabled = true;
     _listener.reset();
+    // An agent's process lives on after its session, so the others would not notice.
+    for (const auto& [kind, peer] : _peers) {
+        if (peer.isConnected) peer.connection->disconnect();
+    }
     _peers.clear();
     _retired.clear();
     if (_dataLink) _dataLink->stop();

@@ -96,6 +96,7 @@ private:
         if (order == "ask") _controller->connectToService(name);
         if (order == "greet") _greeted = name;
         if (order == "disconnect") _controller->disconnectApplication(kind, true);
+        if (order == "stop") _controller->stop();
         if (order == "count") count(kind);
         if (order == "rest") rest(name + "_test");
     }
@@ -479,6 +480,17 @@ TEST_CASE("a process that stands still misses nothing, and nothing is lost that 
         const auto line = ui.hear();
         REQUIRE(line.substr(line.find(':') + 1) == std::to_string(number));
     }
+}
+
+TEST_CASE("the links of a process can end before it, as those of an agent's session do") {
+    useEitherTransport();
+    const TestMachine machine;
+    const Peer agent("Attended");
+    const Peer ui("AttendedUi");
+    ui.tell("ask Attended");
+    CHECK(ui.hear() == "connected Attended");
+    agent.tell("stop");
+    CHECK(ui.hear() == "disconnected Attended");
 }
 
 TEST_CASE("a process does not wait for one that has ended") {
