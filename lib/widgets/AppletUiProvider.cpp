@@ -32,6 +32,9 @@ constexpr int pageRestMs = 2000;
 constexpr int yesAfterMs = 500;
 // After a window has closed, another one has the keyboard within this time.
 constexpr auto keyboardMoves = 1s;
+// The question for a proxy's password closes after this time without a key, if a technician is there: they
+// can't work while it is open, and the customer may be away.
+constexpr auto proxyQuestionPatience = 1min;
 
 // The main process tells the monitors' places in physical pixels. Qt places windows in scaled ones.
 std::map<std::uint32_t, QRect> mapMonitorsToScreens(const std::vector<helper::MonitorData>& monitors) {
@@ -68,14 +71,10 @@ void nameWindow(QWidget& window, const QString& title) {
 AppletUiProvider::AppletUiProvider(const AppletUiOptions& options)
     : _options(options), _theme(UiTheme::loaded(), UiTheme::defaults()) {
     QApplication::setPalette(ThemeController(UiTheme::defaults(), UiTheme::defaults()).palette());
-    later([this] { createWindows(); });
+    doIncoming(&_context, [this] { createWindows(); });
 }
 
 AppletUiProvider::~AppletUiProvider() = default;
-
-void AppletUiProvider::later(std::function<void()> work) {
-    doIncoming(&_context, std::move(work));
-}
 
 void AppletUiProvider::createWindows() {
     if (_mainWindow) return;
@@ -92,14 +91,14 @@ IChatWindow* AppletUiProvider::getChatWindow() {
 }
 
 void AppletUiProvider::setCloseable(Closeable* closeable) {
-    later([this, closeable] {
+    doIncoming(&_context, [this, closeable] {
         _bottomBar->setCloseable(closeable);
         _mainWindow->setCloseable(closeable);
     });
 }
 
 void AppletUiProvider::setTitle(const std::string& title) {
-    later([this, title = QString::fromStdString(title)] {
+    doIncoming(&_context, [this, title = QString::fromStdString(title)] {
         nameWindow(*_bottomBar, title);
         nameWindow(*_mainWindow, title);
     });
@@ -119,7 +118,7 @@ bool AppletUiProvider::isOpen(const std::string& subject, const ResultHandler& o
 template <typename Question, typename... Details>
 void AppletUiProvider::ask(const PermissionDialog::ResultHandler& onResult, const std::string& agentName,
                            Details... details) {
-    later([=] {
+    doIncoming(&_context, [=] {
         if (!isOpen<Question>(agentName, onResult))
             open(new Question(agentName, details..., onResult, _bottomBar.get()));
     });
@@ -184,7 +183,7 @@ bool AppletUiProvider::isTextBeingWritten() const {
 void AppletUiProvider::showProxyCredentialsDialog(const std::wstring& refusedUser,
                                                   const std::string& description,
                                                   ProxyCredentialsDialog::ResultHandler onResult) {
-    later([=] {
+    doIncoming(&_context, [=] {
         qCDebug(category, "showProxyCredentialsDialog");
         const auto answer = [=](bool isCancelled, const auto& user, const auto& password) {
             // The customer may have to look for the password first.
@@ -200,14 +199,13 @@ void AppletUiProvider::showProxyCredentialsDialog(const std::wstring& refusedUse
         dialog->setProxyInfo(description);
         if (!refusedUser.empty()) dialog->setRefusedUser(refusedUser);
         open(dialog);
-        // The technician can't work while the question is open, and the customer may not be there.
         auto* const patience = new QTimer(dialog);
         QObject::connect(patience, &QTimer::timeout, dialog, [this, dialog] {
             if (_access.isThere) dialog->reject();
         });
         for (auto* const entry : dialog->findChildren<QLineEdit*>())
             QObject::connect(entry, &QLineEdit::textEdited, patience, [patience] { patience->start(); });
-        patience->start(1min);
+        patience->start(proxyQuestionPatience);
     });
 }
 
@@ -240,7 +238,7 @@ void AppletUiProvider::setQuestionsHandler(std::function<void(bool)> handler) {
 }
 
 void AppletUiProvider::withdrawQuestions() {
-    later([this] {
+    doIncoming(&_context, [this] {
         _mainWindow->offerProxyQuestion({});
         withdrawAll([](const auto* question) {
             return !qobject_cast<const EndSessionConfirmationDialog*>(question);
@@ -249,7 +247,7 @@ void AppletUiProvider::withdrawQuestions() {
 }
 
 void AppletUiProvider::withdrawProxyQuestion() {
-    later([this] {
+    doIncoming(&_context, [this] {
         _mainWindow->offerProxyQuestion({});
         withdrawAll(
             [](const auto* question) { return qobject_cast<const ProxyCredentialsDialog*>(question); });

@@ -43,7 +43,6 @@ public:
     IChatWindow* getChatWindow() override;
 
 private:
-    void later(std::function<void()> work);
     void createWindows();
     // Whether the same question is open already. If so, it stays as it is, and its answer goes to the latest
     // request. An open question of this kind about another technician or proxy is withdrawn.

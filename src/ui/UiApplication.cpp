@@ -83,7 +83,7 @@ void UiApplication::showWindows() {
     // Qt adds the product's name to every title.
     _provider.setTitle(title == productTitle ? std::string() : title);
     _provider.setCloseable(this);
-    // Without later(): a pause must not wait for work that a technician has caused.
+    // Without afterThisEvent(): a pause must not wait for work that a technician has caused.
     _provider.setPauseHandler([this](bool isPaused) { pause(isPaused); });
     // The customer may have paused in earlier windows.
     TechnicianAccess known;
@@ -106,8 +106,8 @@ void UiApplication::pause(bool isPaused) {
     if (isPaused) tellProcessChecker(*_ipcController);
 }
 
-void UiApplication::later(std::function<void()> work) {
-    // The customer's wishes come before the messages of other processes, which may be many.
+void UiApplication::afterThisEvent(std::function<void()> work) {
+    // Before the chat's lines and files: a technician may send many of them.
     _taskQueue->push(std::move(work), common::ITaskQueue::TaskPriority::High);
 }
 
@@ -121,11 +121,11 @@ void UiApplication::onIpcClientDisconnected(const std::string& name) {
     if (!isMainProcess(name)) return;
     if (std::exchange(_isMainProcessConnected, false).value_or(false)) _mainProcessLost = Clock::now();
     if (Clock::now() - _mainProcessLost <= patience) {
-        later([this] { _ipcController->connectToService(helper::toString(Kind::Attended)); });
+        afterThisEvent([this] { _ipcController->connectToService(helper::toString(Kind::Attended)); });
         return;
     }
     _logger.warning("Waiting for service connection timed out, service probably not running anymore");
-    later([this] { quit(); });
+    afterThisEvent([this] { quit(); });
 }
 
 void UiApplication::onIpcClientMessageReceived(const Kind& from, const std::string& json) {
@@ -136,11 +136,11 @@ void UiApplication::onIpcClientMessageReceived(const Kind& from, const std::stri
 void UiApplication::heed(Kind service) {
     _messages.on<EnableClipboardSyncRequest>(service, [this](const auto& request) {
         _logger.debug("Enable Clipboard sync: %s", request.enable ? "true" : "false");
-        later([this, enable = request.enable] { _clipboard->enableSync(enable); });
+        afterThisEvent([this, enable = request.enable] { _clipboard->enableSync(enable); });
     });
     _messages.on<SetTextClipboardRequest>(service, [this, service](const auto& request) {
         _logger.debug("Set text to clipboard. Force paste event: %s", request.forcePaste ? "true" : "false");
-        later([this, service, request] { setText(service, request); });
+        afterThisEvent([this, service, request] { setText(service, request); });
     });
     _messages.on<DiagCommand>(service, [this](const auto& diagnostics) { obey(diagnostics); });
     _messages.on<TechnicianAccess>(service, [this](const auto& access) { _provider.showAccess(access); });
@@ -185,7 +185,7 @@ void UiApplication::close(UiCloseType type) {
         });
     }
     _provider.getChatWindow()->getMessageContainer()->hideNotificationIcon();
-    later([this] { quit(); });
+    afterThisEvent([this] { quit(); });
 }
 
 void UiApplication::endSession() {
@@ -194,7 +194,7 @@ void UiApplication::endSession() {
     tellMainProcess(CustomerCloseRequest{false});
     tellProcessChecker(*_ipcController);
     // A main process ends its windows itself, and reads at its start that the session is over.
-    if (_isMainProcessConnected == false) later([this] { quit(); });
+    if (_isMainProcessConnected == false) afterThisEvent([this] { quit(); });
 }
 
 void UiApplication::tellMainProcess(const IpcMessage& message) {

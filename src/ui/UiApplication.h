@@ -56,8 +56,7 @@ private:
     void tellMainProcess(const interprocess::ipcmessages::IpcMessage& message);
     void quit();
     void destroy();
-    // Runs the work once the present event has been handled.
-    void later(std::function<void()> work);
+    void afterThisEvent(std::function<void()> work);
 
     common::Logger _logger{"UiApplication"};
     common::ITaskScheduler& _scheduler;

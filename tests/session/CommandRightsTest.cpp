@@ -119,9 +119,7 @@ TEST_CASE("No command does anything against the customer's word, and every one d
     CHECK_FALSE(test.rights->may(Right::ReadFiles));
 }
 
-TEST_CASE(
-    "Whatever comes from a technician takes a right, but for what neither does nor tells anything, or only "
-    "asks") {
+TEST_CASE("Every technician's command needs a right, unless it is listed as free") {
     // "UserCredentialRequest" and the commands that start or end a view have no row: the client ignores them.
     const std::set<std::string> free{
         "Heartbeat", "ConnectToSessionAccepted", "ConnectToSessionRejected", "SessionEventPayload",
@@ -143,7 +141,7 @@ TEST_CASE(
         test.receive(message);
         return !log.find("the customer does not allow it now").empty();
     };
-    // Without its fields, one table is as good as any other.
+    // All tables without fields have the same bytes, so this one stands for each command.
     const auto table = [](Builder& builder) {
         return commands::CreateInjectVDKV4Credentials(builder).Union();
     };
