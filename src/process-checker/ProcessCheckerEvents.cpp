@@ -107,9 +107,13 @@ State ProcessCheckerApplication::OnIpcConnected(std::string peer) {
     if (_bundle.isMainComponent(peer)) {
         _uiKeepAlive = true;
         _answerDue = Clock::time_point::max();
-        // An installation waits for this answer. An agent that crashes right after its start must not give
+        // An installation waits for this answer. An agent that crashes right after each start must not give
         // it.
-        push([this] { expectAnswer(); }, firstQuestionMs);
+        push(
+            [this, process = _bundle.mainComponent().processId] {
+                if (_mainEnd.isRunning(process)) expectAnswer();
+            },
+            firstQuestionMs);
     }
     return _machine.state();
 }

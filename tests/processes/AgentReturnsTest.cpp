@@ -216,6 +216,8 @@ TEST_CASE(
 TEST_CASE("An agent that crashes at its work is not installed, and gives way to what was there") {
     const Reach reach;
     const bool isThere = GENERATE(false, true);
+    // The next process may be up when the last one would have been asked whether it works.
+    const auto life = std::chrono::milliseconds(isThere ? 0 : 700);
     if (isThere) {
         reach.install("1001");
         const ActAs administrator(platform::systemIdentity());
@@ -227,8 +229,9 @@ TEST_CASE("An agent that crashes at its work is not installed, and gives way to 
         if (agentVersion(reach.folder("1001")) != nextVersion) continue;
         for (const auto process : reach.machine.running(agent)) {
             // What makes it a service works.
-            if (!contains(contentsOf("/proc/" + std::to_string(process) + "/cmdline"), "-regsvc"))
-                kill(static_cast<pid_t>(process), SIGKILL);
+            if (contains(contentsOf("/proc/" + std::to_string(process) + "/cmdline"), "-regsvc")) continue;
+            std::this_thread::sleep_for(life);
+            kill(static_cast<pid_t>(process), SIGKILL);
         }
     }
     CHECK_FALSE(installation.get());
