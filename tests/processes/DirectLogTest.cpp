@@ -15,6 +15,8 @@ constexpr auto service = "VeyradeskService.exe";
 struct Client : Installation {
     explicit Client(const std::string& baseUrl, const Arguments& arguments = {"-RegisteredProcess"}) {
         trustAuthority();
+        // The service process would start it, and it would start a service process of its own.
+        std::filesystem::remove(folder() / "VeyradeskProcessChecker.exe");
         std::ofstream(folder() / "params.json")
             << R"({"SessionId":"4711","WebsocketUrl":"https://127.0.0.1:9","BaseUrl":")" << baseUrl << "\"}";
         process = start(service, arguments);
