@@ -94,7 +94,8 @@ std::string echo(Service& service, std::string_view, Yield) {
 
 std::string give(Service& service, std::string_view members, Yield) {
     service.behaviour.parameters = members;
-    return members.empty() ? "gives what it should\n" : "gives more than it should\n";
+    return members.empty() ? "new sessions get the usual parameters\n"
+                           : "new sessions get these parameters too\n";
 }
 
 std::string closeLinks(Service& service, std::string_view which, Yield) {

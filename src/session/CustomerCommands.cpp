@@ -47,7 +47,7 @@ void IncomingMessages::addCustomerCommands() {
                         flatbuffers::GetCstring(request.download_url()),
                         flatbuffers::GetCstring(request.additional_cmd_args()));
     });
-    // This signs no user in yet.
+    // Only checks the credentials. InjectVDKV4Credentials signs the user in.
     commands.on<CheckVDKV4StoredCredentials>(noRight, [this](const CheckVDKV4StoredCredentials& command) {
         std::string text = flatbuffers::GetCstring(command.credential());
         const auto key = std::make_shared<EncryptedString>(text);

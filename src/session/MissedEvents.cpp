@@ -18,8 +18,8 @@ using common::SystemMessageType;
 using remoteaccess::RemoteAccessEvent;
 using remoteaccess::RemoteAccessEventPayload;
 
-// A line of megabytes would block the customer's windows, and with them "End Session". The windows send no
-// line that is cut here.
+// A line of megabytes would block the customer's windows, and with them "End Session". The customer's own
+// lines are never so long.
 std::string readablePart(const flatbuffers::String* line, MessageSource source) {
     const std::size_t longest = source == MessageSource::Technician ? 100'000 : 200'000;
     const auto text = beginningOf(line, longest);
@@ -123,8 +123,8 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
 
     _isHelping = false;
     for (const auto* event : eventsToReplay(missed, lastKnownId)) onSessionEvent(*event, true);
-    // While the session is on hold, an open question stays with the technician who has asked it. But if
-    // another technician has taken the session over, the servers don't name them again at their return.
+    // While the session is on hold, an open question stays with the technician who has asked it. But when
+    // another technician has taken the session over, the servers don't name the new one again after the hold.
     if (_isHelping || helper != knownHelper) setTechnician(helper.empty() ? _rights.asker() : helper);
     _rights.set(consent::Obstacle::NobodyHelps, !_isHelping);
     _params.setLastEventId(missed.empty() ? std::string() : beginningOf(missed.back()->id()));

@@ -140,6 +140,7 @@ TEST_CASE("a link that is restarted while it waits has one next start") {
         if (link.connection.urls.size() > attempts) link.connection.lose();
     }
     const auto attempts = link.connection.urls.size() - before;
+    // The longest pauses take one to two minutes of these ten.
     CHECK(attempts >= 4);
     CHECK(attempts <= 10);
 }

@@ -302,7 +302,7 @@ TEST_CASE("Who comes to a technician at work reads nothing of what the former us
     CHECK(reads() == std::vector{common::SystemMessage::ScreenSharingPaused});
 }
 
-TEST_CASE("Who is let in after the service has told of it has a line then, and none before") {
+TEST_CASE("The chat names a technician once the servers have told of them, and not before") {
     TestSession test;
     test.connect();
     test.receive(accepted({}));

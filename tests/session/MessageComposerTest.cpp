@@ -15,7 +15,7 @@ using namespace SolvaneProtocol;
 using interprocess::ipcmessages::FatalError;
 using Autologon = ISessionController::AutologonEvent;
 
-TEST_CASE("The service finds every field of the client's messages under its number") {
+TEST_CASE("The servers find every field of the client's messages under its number") {
     const Hello hello{"4711", false, "PC", "10.0.0.1", "0a1b", {}, false, false};
     const Hello fullHello{"4711", true, "", "", "", {5, 7}, true, true};
     const auto control = RemoteAccessType::RemoteControl;

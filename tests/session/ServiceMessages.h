@@ -7,7 +7,7 @@
 
 #include "session/protocol/backend_generated.h"
 
-// What the service sends, for tests that play it.
+// What the servers send, for tests that play them.
 namespace servicemessages {
 
 namespace events = SolvaneProtocol::Session::SessionEvents;

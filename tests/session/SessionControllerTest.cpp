@@ -33,7 +33,7 @@ TEST_CASE("Every line of the chat is there once on each side") {
     const auto customers = MessageSource::Customer;
     const auto technicians = MessageSource::Technician;
     TestSession test;
-    // Before the service listens.
+    // Before the servers listen.
     test.customerWrites("too early");
     test.connect();
     test.customerWrites("still too early");
@@ -102,7 +102,7 @@ TEST_CASE("New windows get the whole chat in its order, whatever has come while 
     CHECK(test.shownChat() == std::vector<std::string>{"one", "two", "three", "four"});
 }
 
-TEST_CASE("What the service gets late is in the chat of whoever has sent it, and of nobody else") {
+TEST_CASE("What the servers get late is in the chat of the user who has sent it, and of no other user") {
     const auto customers = MessageSource::Customer;
     const auto started = remoteAccess("1", 1, remoteaccess::RemoteAccessEvent::Started);
     const std::vector<Event> history{started, chat("0", 1, MessageSource::Technician, "How are you?"),
@@ -121,7 +121,7 @@ TEST_CASE("What the service gets late is in the chat of whoever has sent it, and
         test.customer = customer;
         test.links.toUi.clear();
         test.startProcess();
-        // Also while the service is away.
+        // Also while the servers are away.
         CHECK(test.shownChat() == known);
         test.connect();
         test.receive(accepted(missed));
@@ -284,7 +284,7 @@ TEST_CASE("However often the link comes back, there is one heartbeat, and one fa
     test.receive(hold("2", 2).live());
     test.session->customerControllingAction(false);
     CHECK(mayWork());
-    // The former remote control still works until the service has taken the session back.
+    // The former remote control still works until the servers have taken the session back.
     test.disconnect();
     test.connect();
     test.session->customerControllingAction(true);
@@ -318,14 +318,14 @@ TEST_CASE("The customer's last word about the screen holds for the next remote c
     // There is none yet that could heed it.
     CHECK(say(false));
     CHECK_FALSE(say(true));
-    // What the service has got so far comes late.
+    // What the servers have got so far comes late.
     CHECK(say(false));
     CHECK(happens(RemoteAccessEvent::Paused));
     CHECK(happens(RemoteAccessEvent::Resumed));
     CHECK(happens(RemoteAccessEvent::Paused));
 }
 
-TEST_CASE("A pause that was said to a former process is not taken back by what the service tells") {
+TEST_CASE("A pause that was said to a former process is not taken back by what the servers tell") {
     using namespace SolvaneProtocol::Session::RemoteAccessEvents;
     TestSession test;
     test.answer(false);
@@ -335,7 +335,7 @@ TEST_CASE("A pause that was said to a former process is not taken back by what t
     CHECK(test.rights->stands(consent::Obstacle::Refused));
 }
 
-TEST_CASE("The service hears that the customer goes on, also when that is said while the link is away") {
+TEST_CASE("The servers hear that the customer goes on, also when that is said while the link is away") {
     using namespace SolvaneProtocol::Session::RemoteAccessEvents;
     TestSession test;
     const auto event = [](RemoteAccessEvent type) { return remoteAccess("2", 2, type); };
@@ -464,7 +464,7 @@ TEST_CASE("The pauses between connections grow until a technician is there") {
     CHECK(test.link->isBackoffReset);
 }
 
-TEST_CASE("The customer's answer reaches the service, also one that is given while the link is away") {
+TEST_CASE("The customer's answer reaches the servers, also one that is given while the link is away") {
     TestSession test;
     const auto ask = [&] {
         Builder question;

@@ -50,7 +50,7 @@ struct FileSession : TestSession {
         receive(accepted(events));
     }
 
-    // What the service has got about files since the last call.
+    // What the servers have got about files since the last call.
     Lines told() const {
         Lines lines;
         for (const auto& bytes : std::exchange(link->sent, {})) {
@@ -122,7 +122,7 @@ TEST_CASE("A customer's file leaves once, however often the link is away") {
     CHECK(session.shown("own-1").status == Status::Finished);
 }
 
-TEST_CASE("The next process goes on with a file of the customer's until the service has it") {
+TEST_CASE("The next process goes on with a file of the customer's until the servers have it") {
     const std::string path = "/home/anna/report.pdf";
     FileSession session;
     const auto startProcess = [&] {
@@ -134,7 +134,7 @@ TEST_CASE("The next process goes on with a file of the customer's until the serv
     session.disconnect();
     session.session->requestFileSend(path);
     session.settle();
-    // After a restart of the computer, the service may answer before they have signed in.
+    // After a restart of the computer, the servers may answer before they have signed in.
     const auto customer = session.customer;
     if (GENERATE(true, false)) session.customer.clear();
     startProcess();
@@ -143,7 +143,7 @@ TEST_CASE("The next process goes on with a file of the customer's until the serv
     session.settle();
     CHECK(session.told() == Lines{"FileOffered"});
     CHECK(session.shown("own-1").path == path);
-    // The service has heard of it, and got nothing.
+    // The servers have heard of it, and got nothing.
     session.events.push_back(file(Happened::FileOffered, "own-1"));
     startProcess();
     CHECK(session.told() == Lines{});
@@ -186,7 +186,7 @@ TEST_CASE("The customer takes a technician's file, and has it when all of it is 
     session.settle();
     CHECK(session.done() == Lines{"download a to /media/stick/mine.ini"});
     CHECK(session.told() == Lines{"FileDownloadStarted"});
-    // The last bytes have left the service, but the stick has been pulled out.
+    // The last bytes have left the servers, but the stick has been pulled out.
     session.happens(file(Happened::FileTransferFinished, "a"));
     CHECK(session.shown("a").status == Status::InProgress);
     session.fileManager.end("a", Problem::NotWritable);
@@ -305,7 +305,7 @@ TEST_CASE("No file leaves that this client has not prepared") {
     CHECK(session.told() == Lines{"FileTransferCancelled"});
     CHECK(session.shown("foreign").status == Status::Failed);
     CHECK(session.shown("sent").status == Status::Finished);
-    // The service still has it.
+    // The servers still have it.
     CHECK(session.shown("half here").status == Status::New);
     CHECK(session.shown("here").status == Status::Finished);
     CHECK(session.shown("waiting").status == Status::New);

@@ -56,7 +56,7 @@ constexpr auto admission = R"(return 200 '{"SessionId":"4711","WebsocketUrl":"ws
 
 } // namespace
 
-TEST_CASE("A PIN leads to a session of the service, and nowhere else") {
+TEST_CASE("A PIN leads to a session of the client's own servers, and nowhere else") {
     struct Case {
         const char* reply;
         Hindrance hindrance;

@@ -9,7 +9,7 @@
 using namespace platform;
 using namespace solvane::service::messagecomposer;
 
-TEST_CASE("The service finds every report about the computer in its form") {
+TEST_CASE("The servers find every report about the computer in its form") {
     SystemParameters memory;
     memory.memoryUsage = MemoryUsage{4, 3, 2, 1};
 

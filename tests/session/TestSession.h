@@ -105,8 +105,8 @@ struct FakeFileManager final : IFileManager {
     std::vector<std::string> calls;
 };
 
-// A session on a machine of its own, with the test as the service, as the customer's user interface, and as
-// the clock.
+// A session on a machine of its own, in which the test plays the servers, the customer's windows and the
+// clock.
 class TestSession : private ISessionControllerClient {
 public:
     explicit TestSession(SessionHost host = SessionHost::Own) : params(values, host) {
@@ -176,7 +176,7 @@ public:
         settle();
     }
 
-    // The texts of what the service has got of the customer's chat.
+    // The texts of what the servers have got of the customer's chat.
     std::vector<std::string> sentChat() const {
         std::vector<std::string> texts;
         for (const auto& bytes : link->sent) {
@@ -205,7 +205,8 @@ public:
         });
     }
 
-    // What the service has got since the last call as answers to its question for remote control, as numbers.
+    // What the servers have got since the last call as answers to its question for remote control, as
+    // numbers.
     std::string takeAnswers() const {
         std::string answers;
         for (const auto& bytes : std::exchange(link->sent, {})) {

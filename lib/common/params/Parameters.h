@@ -107,8 +107,7 @@ inline constexpr Text ServiceName{"ServiceName"};
 inline constexpr Flag SessionEnded{"SessionEnded"};
 inline constexpr Flag SessionFromUA{"SessionFromUA"};
 inline constexpr Text SessionId{"SessionId"};
-// An agent has a new one for each session. The windows of the last session have encrypted their files with
-// theirs.
+// An agent has a new salt for each session. The files of the last session's windows need the old one.
 inline constexpr Text SessionSalt{"SessionSalt"};
 inline constexpr Text SessionType{"SessionType"};
 inline constexpr Text StartedBy{"StartedBy"};
