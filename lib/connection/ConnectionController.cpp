@@ -174,8 +174,8 @@ void ConnectionController::requestStart(std::int32_t seconds) {
     ++_backoffExponent;
 }
 
-// Begins with 5 seconds and doubles up to a minute. A random part is added, so that the clients don't all
-// return at once when the servers come back.
+// Begins with 5 seconds and grows with each failure, up to longestBackoffSeconds. A random part is added, so
+// that the clients don't all return at once when the servers come back.
 std::int32_t ConnectionController::nextBackoffSeconds() {
     const auto grown = _backoffExponent == 0 ? 0 : std::int64_t{1} << std::min(_backoffExponent, 30u);
     const auto base = static_cast<std::int32_t>(std::min<std::int64_t>(grown + 5, longestBackoffSeconds));

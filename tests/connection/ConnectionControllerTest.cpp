@@ -158,6 +158,7 @@ TEST_CASE("after five failures at the longest delay the secondary address gives 
         link.queue->advance(link.queue->nextDelay());
     }
     Events expected{"wss://a"};
+    // The pauses grow for five attempts, and stay at the longest for five.
     expected.insert(expected.end(), 10, "wss://secondary");
     expected.insert(expected.end(), 3, "wss://fallback");
     CHECK(link.connection.urls == expected);

@@ -103,7 +103,7 @@ TEST_CASE("No command does anything against the customer's word, and every one d
     test.rights->set(no, true);
     for (const auto right : {Right::SeeScreen, Right::Control, Right::ReadFiles})
         CHECK_FALSE(test.rights->may(right));
-    // The customer can always be asked, but for the end.
+    // The customer can always be asked, except after the session's end.
     const std::string questions = no == Obstacle::Ended ? "" : "agent question ";
     CHECK(tryEverything(test) == questions);
     // Nor in the next process, which has heard of it from nobody.
@@ -321,7 +321,7 @@ TEST_CASE("The chat names a technician once the servers have told of them, and n
     REQUIRE(test.count<SystemMessage>() == 1);
     CHECK(std::get<SystemMessage>(test.links.toUi.back()).message ==
           common::SystemMessage::RemoteControlConnected);
-    // A later question takes their hands off for its time alone.
+    // A later question only interrupts the technician, and the chat doesn't tell of it.
     test.rights->set(consent::Obstacle::QuestionOpen, true);
     test.advance(3000);
     test.rights->set(consent::Obstacle::QuestionOpen, false);
@@ -379,7 +379,7 @@ TEST_CASE("A refused technician is told about the computer afterwards, also whil
     test.rights->answer(true);
     test.rights->set(Obstacle::TechnicianShows, true);
     CHECK(tell());
-    // What was collected before a no comes after it.
+    // A report that was collected before a no is not sent after it.
     test.rights->set(Obstacle::Refused, true);
     test.session->sendSystemInfo({});
     CHECK_FALSE(tell());

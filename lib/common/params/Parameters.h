@@ -64,8 +64,8 @@ inline constexpr Flag HasAsked{"HasAsked"};
 inline constexpr Number HealthCheckPeriodSec{"HealthCheckPeriodSec", 10, 86'400};
 inline constexpr Number HeartbeatPeriodInMs{"HeartbeatPeriodInMs", 100, 60'000};
 inline constexpr Number HeartbeatTimeoutInMs{"HeartbeatTimeoutInMs", 1, 600'000};
-// From the installation's first start: files are encrypted with it, and a new network adapter would change
-// it.
+// Computed at the installation's first start, and then kept: files are encrypted with it. Computed again, it
+// would differ after a change of the network adapter.
 inline constexpr Text HostId{"HostId"};
 inline constexpr Text HostName{"HostName"};
 inline constexpr Flag InjectCredentials{"InjectCredentials"};
