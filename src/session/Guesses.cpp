@@ -16,7 +16,8 @@ constexpr std::int64_t memoryMs = shortestPauseMs << mostDoublings;
 
 } // namespace
 
-// The parameter has the time when the last wrong password is forgotten, in units of memoryMs.
+// The parameter holds a time, in units of memoryMs. Until then, the next password has to wait. Each password
+// moves the time one unit on.
 void Guesses::take(std::function<void()> guess) {
     if (std::exchange(_next, std::move(guess))) return;
     _isTaken = true;

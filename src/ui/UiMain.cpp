@@ -66,7 +66,7 @@ int runApplication(common::Params& params, QtUiPlatform& platform) {
     options.chatMessageSendingDisabled = params.getBool(param::ChatMessageSendingDisabled, false);
     options.applicationType = static_cast<helper::ApplicationType>(params.getInt(param::ApplicationType, 0));
 
-    // The windows go before the application, which hears their clicks.
+    // The windows are destroyed before the application, because it hears their clicks.
     std::optional<UiApplication> application;
     AppletUiProvider windows(options);
     application.emplace(*scheduler, params, surroundings::reachWindows(windows), platform);

@@ -266,7 +266,7 @@ TEST_CASE("Who has come to see the screen may do no more, until the customer hea
     test.session->sendChatHistory();
     test.settle();
     const auto told = test.count<SystemMessage>();
-    // Whatever the servers call it: this line is in the chat.
+    // The customer reads in the chat that the technician may control the computer now.
     test.receive(begins(RemoteAccessType::RemoteControl).live());
     CHECK(test.rights->may(Right::Control));
     test.advance(3000);

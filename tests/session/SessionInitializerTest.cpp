@@ -141,6 +141,7 @@ TEST_CASE("Servers that say nothing are asked anew, until they answer") {
     CHECK(admission.silences > 10);
     server.stop();
     server.start();
+    // The next try begins in this time, and does not run out.
     admission.scheduler.queue->advance(20'000);
     REQUIRE(platform.runUntil([&] { return admission.isOver; }));
     CHECK(admission.session == "4711");
