@@ -123,9 +123,8 @@ void IncomingMessages::onAccepted(const SolvaneProtocol::ConnectToSessionAccepte
 
     _isHelping = false;
     for (const auto* event : eventsToReplay(missed, lastKnownId)) onSessionEvent(*event, true);
-    // While the session is on hold, an open question stays with the technician who has asked it. But when
-    // another technician has taken the session over, the servers don't name the new one again after the hold,
-    // so the new name is set here.
+    // After a hold, the servers don't name a new technician again, so the name is set here. On hold and
+    // without a new technician, an open question stays with the technician who has asked it.
     if (_isHelping || helper != knownHelper) setTechnician(helper.empty() ? _rights.asker() : helper);
     _rights.set(consent::Obstacle::NobodyHelps, !_isHelping);
     _params.setLastEventId(missed.empty() ? std::string() : beginningOf(missed.back()->id()));

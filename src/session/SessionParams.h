@@ -8,7 +8,8 @@
 
 namespace solvane::service {
 
-// The process that the session runs in. Not a value of the session's file, which comes from the servers.
+// The process that the session runs in. The servers write the session's file and must not decide this, so it
+// is not a value there.
 enum class SessionHost {
     // A process for this session alone, which the customer has started.
     Own,

@@ -105,7 +105,8 @@ TEST_CASE("a lost link is started again, later with every failure") {
     CHECK(link.queue->nextDelay() <= 10'000);
 }
 
-// Customers and agents have the same pauses, so a shorter pause for customers is also shorter for agents.
+// Agents use the same pauses as customers. This test fails when the pauses get too short for a thousand
+// agents.
 TEST_CASE(
     "A thousand agents that lose their servers together leave them time, and don't come back together") {
     constexpr int agents = 1000;

@@ -13,7 +13,7 @@ namespace common {
 // isClientsOwn). So these count only in a file with the salt of this installation.
 std::unique_ptr<JsonFileParams> openMainFile(const std::filesystem::path& path,
                                              IParams::AccessLevel accessLevel);
-// Opens the parameters of the first start in a work folder. All later starts use them last.
+// Opens the parameters of the installation's first start, which are kept in its work folder for later starts.
 std::unique_ptr<IParams> openMandatoryFile(const std::filesystem::path& folder = {});
 
 // Makes the installation's folder the current directory: the one that the parameters name, or the program's.
