@@ -133,7 +133,7 @@ TEST_CASE("Every technician's command needs a right, unless it is listed as free
     test.receive(accepted({pickedUp("1", 1)}));
     test.rights->set(Obstacle::Refused, true);
     const auto isRefused = [&](const std::string& name, auto create) {
-        // Behind the names of its namespaces.
+        // The list has the names without their namespaces.
         if (name == "NONE" || free.count(name.substr(name.rfind('_') + 1))) return true;
         Builder builder;
         const auto message = create(builder);
